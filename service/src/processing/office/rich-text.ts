@@ -1,5 +1,5 @@
 import { TextDecoder } from '@exodus/bytes/encoding.js';
-import type { Block } from '../markup-blocks.ts';
+import { type Block, BULLET, markedText } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { UnreadableDocument } from '../unreadable-document.ts';
 import { findHeadings } from './find-headings.ts';
@@ -13,6 +13,9 @@ const ignored = new Set(
     ' ',
   ),
 );
+
+/** Groups that hold the bullet or number before a list's item, for programs that don't know lists. */
+const markGroups = new Set(['listtext', 'pntext']);
 
 const signs: Record<string, string> = {
   par: ' ',
@@ -43,6 +46,8 @@ const charsets: Record<string, string> = {
   204: 'windows-1251',
   238: 'windows-1250',
 };
+/** Fonts of pictures, whose letters are none. */
+const SYMBOLS = '2';
 const codePages: Record<string, string> = { 932: 'shift_jis', 936: 'gbk', 949: 'euc-kr', 950: 'big5' };
 
 interface Group {
@@ -50,18 +55,27 @@ interface Group {
   /** How many signs follow a letter for programs that don't know it. */
   fallbackLength: number;
   encoding: string;
+  isMark: boolean;
+  isSymbol: boolean;
 }
 
 export function readRichText(bytes: Buffer): Layout {
   const source = bytes.toString('latin1');
   if (!source.startsWith('{\\rtf')) throw new UnreadableDocument('DamagedFile');
-  const fonts = fontEncodings(source);
+  const fonts = fontCharsets(source);
   const blocks: Block[] = [];
   const outer: Group[] = [];
   const codePage = /\\ansicpg(\d+)/.exec(source)?.[1] ?? '1252';
   const ownEncoding = codePages[codePage] ?? `windows-${codePage}`;
-  let group: Group = { isIgnored: false, fallbackLength: 1, encoding: ownEncoding };
+  let group: Group = {
+    isIgnored: false,
+    fallbackLength: 1,
+    encoding: ownEncoding,
+    isMark: false,
+    isSymbol: false,
+  };
   let text = '';
+  let mark: string | undefined;
   let encoded: number[] = [];
   let toSkip = 0;
   let cells: string[] = [];
@@ -81,9 +95,21 @@ export function readRichText(bytes: Buffer): Layout {
     return taken;
   }
 
+  function takeMarked(): { text: string; mark?: string } {
+    const taken = { text: takeText(), ...(mark && { mark }) };
+    mark = undefined;
+    return taken;
+  }
+
+  function endMark(): void {
+    const { isSymbol } = group;
+    const taken = takeText();
+    if (taken) mark = isSymbol || !/[\p{L}\p{N}]/u.test(taken) ? BULLET : taken;
+  }
+
   function endParagraph(): void {
-    const paragraph = takeText();
-    if (paragraph) blocks.push({ kind: 'paragraph', text: paragraph });
+    const paragraph = takeMarked();
+    if (paragraph.text) blocks.push({ kind: 'paragraph', ...paragraph });
   }
 
   function endRow(): void {
@@ -102,8 +128,11 @@ export function readRichText(bytes: Buffer): Layout {
     } else if (word === 'uc') group.fallbackLength = value;
     else if (word === 'f') {
       add('');
-      group.encoding = fonts.get(value) ?? ownEncoding;
-    } else if (word === 'cell') cells.push(takeText());
+      const charset = fonts.get(value) ?? '';
+      group.encoding = charsets[charset] ?? ownEncoding;
+      group.isSymbol = charset === SYMBOLS;
+    } else if (markGroups.has(word)) group.isMark = true;
+    else if (word === 'cell') cells.push(markedText(takeMarked()));
     else if (word === 'row') endRow();
     else if (word === 'par' && cells.length === 0) endParagraph();
     else add(signs[word] ?? '');
@@ -113,7 +142,11 @@ export function readRichText(bytes: Buffer): Layout {
     if (brace) {
       add('');
       if (brace === '{') outer.push({ ...group });
-      else group = outer.pop() ?? group;
+      else {
+        const isEndOfMark = group.isMark && !outer.at(-1)?.isMark;
+        if (isEndOfMark) endMark();
+        group = outer.pop() ?? group;
+      }
     } else if (word || sign) control(word ?? sign ?? '', Number(value ?? 1));
     else if (group.isIgnored) continue;
     else if (toSkip > 0) {
@@ -126,12 +159,8 @@ export function readRichText(bytes: Buffer): Layout {
   return { sections: findHeadings([blocks]), pageSize: 'A4' };
 }
 
-function fontEncodings(source: string): ReadonlyMap<number, string> {
-  const fonts = Array.from(source.matchAll(/\{\\f(\d+)[^{}]*?\\fcharset(\d+)/g));
-  return new Map(
-    fonts.flatMap(([, font, charset = '']) => {
-      const encoding = charsets[charset];
-      return encoding ? [[Number(font), encoding]] : [];
-    }),
-  );
+/** The character sets of the fonts that name one. */
+function fontCharsets(source: string): ReadonlyMap<number, string> {
+  const fonts = source.matchAll(/\{\\f(\d+)[^{}]*?\\fcharset(\d+)/g);
+  return new Map(Array.from(fonts, ([, font, charset = '']) => [Number(font), charset]));
 }

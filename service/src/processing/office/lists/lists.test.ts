@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type { Layout } from '../../typesetting/typeset-pdf.ts';
 import { readOpenDocument } from '../open-document.ts';
 import { readOpenXml } from '../open-xml.ts';
+import { readRichText } from '../rich-text.ts';
 
 const marksIn = ({ sections }: Layout) =>
   sections.flat().map((block) => block.kind !== 'table' && `${block.mark ?? ''} ${block.text}`.trim());
@@ -77,6 +78,38 @@ test('the items of lists in OpenDocument files have the marks of their styles', 
     '2. Leave.',
     '1. Arrive.',
   ]);
+});
+
+test('the items of lists in rich text have the marks that it brings for older programs', () => {
+  const mark = (text: string) => `{\\listtext\\pard\\plain${text}\\tab}`;
+  const paragraphs = [
+    'What to pack.',
+    // A picture of the font, and half a letter of Korean.
+    `${mark("\\f1 \\'b7")}Passports`,
+    `${mark('\\f1 l')}Tickets`,
+    `${mark("\\u8226\\'95")}Keys`,
+    `{\\pntext\\f0 1.\\tab}Pack.`,
+    `${mark(" \\'b0\\'a1.")}Leave.`,
+    'Then wait.',
+  ];
+  const fonts = '{\\fonttbl{\\f0 Calibri;}{\\f1\\froman\\fcharset2 Symbol;}}';
+  const table = `\\trowd\\intbl ${mark(' 2.')}Rent\\cell 800\\cell\\row`;
+  const layout = readRichText(
+    Buffer.from(
+      `{\\rtf1\\ansi\\ansicpg949${fonts}${paragraphs.map((text) => `${text}\\par`).join('\n')}${table}}`,
+    ),
+  );
+  expect(marksIn(layout)).toEqual([
+    'What to pack.',
+    '• Passports',
+    '• Tickets',
+    '• Keys',
+    '1. Pack.',
+    '가. Leave.',
+    'Then wait.',
+    false,
+  ]);
+  expect(layout.sections.flat().at(-1)).toEqual({ kind: 'table', rows: [['2. Rent', '800']] });
 });
 
 test('paragraphs in Hangul documents have the marks of their shapes', () => {
