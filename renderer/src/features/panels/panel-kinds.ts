@@ -1,14 +1,16 @@
-import type { Atom } from 'jotai';
+import { type Atom, useAtomValue } from 'jotai';
 import type { ComponentType, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ZodType } from 'zod';
 import type { MenuItem } from '#renderer/shared/components/menu/menu.tsx';
-import type { PaneId, Panel, PanelStates, PanelType } from './panels.ts';
+import { type PaneId, type Panel, type PanelStates, type PanelType, panelMapAtom } from './panels.ts';
 
 /** All that the workspace needs to know of one type of panels. */
 export interface PanelKind<Type extends PanelType> {
   /** Its name on the tab, in the language of the moment. */
   name(panel: Panel<Type>): string;
+  /** For panels whose names may be the same: the tab then has the first of these that no other tab has. */
+  longerNames?(panel: Panel<Type>): readonly string[];
   /** 16 px wide. */
   icon(panel: Panel<Type>): ReactNode;
   Content: ComponentType<PanelContentProps<Type>>;
@@ -74,7 +76,18 @@ export function panelKindOf<Type extends PanelType>({ type }: { type: Type }): P
 export function usePanelName(panel: Panel | null): string {
   // Names follow the language.
   useTranslation();
-  return (panel && panelKindOf(panel)?.name(panel)) ?? '';
+  const panels = useAtomValue(panelMapAtom);
+  if (!panel) return '';
+  const [name = '', ...longer] = namesOf(panel);
+  if (longer.length === 0) return name;
+  const others = panels.values().filter(({ id }) => id !== panel.id);
+  const taken = new Set([...others].flatMap(namesOf));
+  return [name, ...longer].find((each) => !taken.has(each)) ?? name;
+}
+
+function namesOf(panel: Panel): readonly string[] {
+  const kind = panelKindOf(panel);
+  return kind ? [kind.name(panel), ...(kind.longerNames?.(panel) ?? [])] : [];
 }
 
 /** Of what this build can show. */

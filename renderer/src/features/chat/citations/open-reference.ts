@@ -8,6 +8,7 @@ import { findCitedPath } from '#renderer/features/viewers/passage/cited-path.ts'
 import { baseName, extensionOf } from '#renderer/shared/paths.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
+import { knownTitle } from '../conversations/conversation-api.ts';
 import type { DocumentHighlighter } from './document-highlighter.ts';
 
 const log = areaLog('CHAT');
@@ -46,7 +47,8 @@ export async function openReference(
   // Meanwhile another reference was clicked.
   if (click !== clicks) return;
   if (filePath === undefined && conversationId !== null) {
-    openEvidence({ conversationId, citation, number, click: key }, 'main');
+    const title = knownTitle(conversationId);
+    openEvidence({ conversationId, citation, number, title, click: key }, 'main');
     return;
   }
   if (filePath === undefined) {

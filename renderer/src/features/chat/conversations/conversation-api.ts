@@ -140,6 +140,11 @@ export function knownMessages(id: string): readonly Message[] {
   return queryClient.getQueryData<Conversation>(CONVERSATION_QUERY_KEY(id))?.messages ?? [];
 }
 
+/** Empty until the service has found one. */
+export function knownTitle(id: string): string {
+  return queryClient.getQueryData<Conversation>(CONVERSATION_QUERY_KEY(id))?.title ?? '';
+}
+
 /** Stores messages that the page knows without reading them from the service. */
 export function setKnownMessages(id: string, messages: Message[]): void {
   queryClient.setQueryData<Conversation>(CONVERSATION_QUERY_KEY(id), (known) => ({

@@ -5,9 +5,11 @@ import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
 import '#renderer/pages/workspace/frame/panel-kinds.ts';
 import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-events-block.ts';
+import { openEvidence } from '#renderer/features/viewers/evidence/evidence-panel.tsx';
 import { PaneArea } from '#renderer/pages/workspace/main/pane-area.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { Citation } from '#shared/service-api/conversations.ts';
 import {
   clearPanels,
   filePanel,
@@ -17,6 +19,7 @@ import {
   SPLIT_GUIDE_PANEL_ID,
   subPanelIdsAtom,
 } from '../panels.ts';
+import { PanelTabBar } from './panel-tab-bar.tsx';
 
 const tabs = () => [mainPanelIdsAtom, subPanelIdsAtom].map((ids) => pageStore.get(ids).join()).join(' | ');
 const zones = () => [...document.querySelectorAll('[data-area]')];
@@ -87,6 +90,31 @@ test('what is there once only is called by its name in the language of the momen
   screen.getByRole('tab', { name: 'Split View Guide' });
   await act(() => i18next.changeLanguage('ko'));
   screen.getByRole('tab', { name: '스플릿뷰 안내' });
+});
+
+test('the tabs of references with the same number tell which is which', () => {
+  const open = (id: string, conversationId: string, title: string, quote: string) => {
+    const citation: Citation = {
+      ref_id: id,
+      chunk_id: id,
+      document_id: 1,
+      page_number: 1,
+      highlight_strategy: 'page_text',
+      highlight_quotes: [quote],
+      highlight_regions: [],
+    };
+    openEvidence({ conversationId, title, citation, number: '1', click: id }, 'main');
+  };
+  clearPanels();
+  // Without the contents, which load later.
+  render(<PanelTabBar pane="main" contentId="content" />);
+  const names = () => screen.getAllByRole('tab').map((tab) => tab.textContent);
+  act(() => open('a', '7', 'Rent', '800 pounds'));
+  expect(names()).toEqual(['Evidence 1']);
+  act(() => open('b', '8', 'Pets', 'in the garden'));
+  expect(names()).toEqual(['Evidence 1 in “Rent”', 'Evidence 1 in “Pets”']);
+  act(() => open('c', '7', 'Rent', 'every month'));
+  expect(names()).toEqual(['Evidence 1: 800 pounds', 'Evidence 1 in “Pets”', 'Evidence 1: every month']);
 });
 
 test('the menu of a tab offers what its pane allows', async () => {

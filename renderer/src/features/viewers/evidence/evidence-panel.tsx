@@ -13,6 +13,8 @@ declare module '#renderer/features/panels/panels.ts' {
       citation: Citation;
       /** The reference's number in its answer. */
       number: string;
+      /** Of its conversation. */
+      title?: string;
       /** Another one for each click on the reference. */
       click?: string;
     };
@@ -24,9 +26,23 @@ const EvidenceView = loadLater(async () => (await import('./evidence-view.tsx'))
 /** What an answer cites, as it was then: for documents that have changed or gone. */
 export const evidencePanelKind: PanelKind<'evidence'> = {
   name: ({ number }) => i18next.t('viewers:evidencePanel.reference', { number }),
+  // Each answer counts its references anew.
+  longerNames: ({ number, title, citation: { highlight_quotes: [quote] = [], cell_range: cells } }) => {
+    const name = i18next.t('viewers:evidencePanel.reference', { number });
+    const passage = quote ?? (cells && `${cells.sheet_name} ${cells.row_start}`);
+    return [
+      ...(title ? [i18next.t('viewers:evidencePanel.conversationReference', { number, title })] : []),
+      ...(passage ? [`${name}: ${passage}`] : []),
+    ];
+  },
   icon: () => <Bookmark size={16} aria-hidden="true" />,
   Content: ({ panel, pane }) => <EvidenceView key={panel.id} {...panel} pane={pane} />,
-  storedState: z.object({ conversationId: z.string(), citation: Citation, number: z.string() }),
+  storedState: z.object({
+    conversationId: z.string(),
+    citation: Citation,
+    number: z.string(),
+    title: z.string().optional(),
+  }),
   keeper: null,
 };
 
@@ -34,6 +50,7 @@ interface Reference {
   conversationId: string;
   citation: Citation;
   number: string;
+  title: string;
   click: string;
 }
 
