@@ -43,6 +43,8 @@ beforeEach(async () => {
 });
 afterEach(() => cleanup.disposeAsync());
 
+type TestSync = ReturnType<typeof startTestSync>;
+
 async function open({ beforeTickets = async () => {} } = {}) {
   const sync = startTestSync({
     apiBaseUrl: service.address,
@@ -209,7 +211,16 @@ function startChild(): ChildProcess {
   return spawn(process.execPath, [...args, JSON.stringify(project)], { cwd: root, stdio: 'inherit' });
 }
 
-test('answers leave out a deleted document while the pages still wait for new ones to be read', async () => {
+test.each([
+  ['', (sync: TestSync) => sync.service.refresh(projectId)],
+  [
+    ', also when that happened while the application was closed',
+    async (sync: TestSync) => {
+      await sync.close();
+      await open();
+    },
+  ],
+])('answers leave out a deleted document while new ones are still to be read%s', async (_when, look) => {
   const lease = join(folder, 'lease.txt');
   await writeFile(lease, `The lease of project ${projectId} ends in May.`);
   await writeFile(join(folder, 'other.txt'), `Another text of project ${projectId}.`);
@@ -222,6 +233,6 @@ test('answers leave out a deleted document while the pages still wait for new on
   expect(await citations()).toHaveLength(1);
   await rm(lease);
   await writeNumbered(3);
-  await sync.service.refresh(projectId);
+  await look(sync);
   await expect.poll(citations, { interval: 200 }).toEqual([]);
 });

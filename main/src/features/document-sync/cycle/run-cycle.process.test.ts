@@ -100,7 +100,8 @@ test('what was deleted leaves answers at once, though many new files are still t
   }
   rmSync(path.join(folder, 'deleted.pdf'));
   renameSync(path.join(folder, 'moved.pdf'), path.join(folder, 'docs', 'moved.pdf'));
-  writeFiles(folder, 'new1.pdf', 'new2.pdf');
+  // As large as the deleted one, but younger.
+  writeFileSync(path.join(folder, 'new.pdf'), 'a new file!!!');
   await run();
   expect(done.filter((step) => step.startsWith('withdraw'))).toEqual([`withdraw ${hashes['deleted.pdf']}`]);
 });

@@ -4,8 +4,8 @@ import type { HashStore } from '../hash/store.ts';
 import type { SnapshotChange } from './diff.ts';
 
 /**
- * The hashes of the contents that have left the folder for certain. A file of the same size that has not been read yet
- * may be the one that went, under another path.
+ * The hashes of the contents that have left the folder for certain. A file that has not been read yet may be the one that
+ * went, under another path, if it is as large and as old: moving a file keeps its time.
  */
 export async function findGoneHashes(
   changes: readonly SnapshotChange[],
@@ -15,20 +15,29 @@ export async function findGoneHashes(
   const slices = new TimeSlices();
   const hashOf = ({ path, size, mtimeMs, ctimeMs }: FolderScanEntry) =>
     hashStore.get(path, size, mtimeMs, ctimeMs)?.hash;
-  const gone = new Map<number, Set<string>>();
+  const gone = new Set<string>();
+  const sizes = new Set<number>();
+  const byStamp = new Map<string, string[]>();
   for (const { type, entry } of changes) {
     if (slices.isOver) await slices.next();
     const hash = type === 'removed' && hashOf(entry);
-    if (hash) gone.set(entry.size, (gone.get(entry.size) ?? new Set()).add(hash));
+    if (!hash) continue;
+    gone.add(hash);
+    sizes.add(entry.size);
+    const stamp = stampOf(entry);
+    byStamp.set(stamp, [...(byStamp.get(stamp) ?? []), hash]);
   }
   if (gone.size === 0) return [];
   for (const entry of entries) {
     if (slices.isOver) await slices.next();
-    const alike = entry.error ? undefined : gone.get(entry.size);
-    if (!alike) continue;
+    if (entry.error || !sizes.has(entry.size)) continue;
     const hash = hashOf(entry);
-    if (hash) alike.delete(hash);
-    else gone.delete(entry.size);
+    const there = hash ? [hash] : (byStamp.get(stampOf(entry)) ?? []);
+    for (const each of there) gone.delete(each);
   }
-  return [...gone.values()].flatMap((hashes) => [...hashes]);
+  return [...gone];
+}
+
+function stampOf({ size, mtimeMs }: FolderScanEntry): string {
+  return `${size} ${Math.trunc(mtimeMs)}`;
 }
