@@ -184,10 +184,17 @@ function Block({ row, side }: { row: DiffBlockRow; side: Side }) {
       <Content content={content} />,
     );
     if (row.tagName !== 'li') return text;
-    return (
-      <ul key={kind} className={content === '' ? styles.absent : undefined}>
+    const isOld = side === 'before' || (side === 'both' && kind === 'delete');
+    const number = isOld ? row.beforeNumber : row.afterNumber;
+    const className = content === '' ? styles.absent : undefined;
+    return number === null ? (
+      <ul key={kind} className={className}>
         {text}
       </ul>
+    ) : (
+      <ol key={kind} start={number} className={className}>
+        {text}
+      </ol>
     );
   });
 }

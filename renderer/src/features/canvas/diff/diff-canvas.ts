@@ -20,6 +20,9 @@ export interface DiffBlockRow {
   id: string;
   kind: DiffKind;
   tagName: DiffTag;
+  /** The numbers that an item has in numbered lists. */
+  beforeNumber: number | null;
+  afterNumber: number | null;
   beforeText: string | null;
   afterText: string | null;
   /** The changes within the text. Null if there are none or too many. */
@@ -142,6 +145,8 @@ function blockRow(
     id: `${relation}:${before.id}:${after.id}${relation === 'match' ? '' : `:${index}`}`,
     kind: isEqual ? 'equal' : 'replace',
     tagName: after.tagName,
+    beforeNumber: before.number,
+    afterNumber: after.number,
     beforeText: before.text,
     afterText: after.text,
     textParts: isEqual ? null : diffText(before.text, after.text),
@@ -155,6 +160,8 @@ function wholeItemRow(kind: 'delete' | 'insert', item: CanvasDiffItem, index: nu
     id: `${kind}:${item.id}:${index}`,
     kind,
     tagName: item.tagName,
+    beforeNumber: item.number,
+    afterNumber: item.number,
     beforeText: kind === 'delete' ? item.text : null,
     afterText: kind === 'insert' ? item.text : null,
     textParts: null,

@@ -1,5 +1,6 @@
 import i18next from 'i18next';
 import type { TimeSlices } from '#shared/async/time-slices.ts';
+import { isBlock } from '../model/flatten-cells.ts';
 import { canonicalizeCanvasHtml } from '../model/html.ts';
 
 export type DiffTag = 'h1' | 'h2' | 'h3' | 'blockquote' | 'pre' | 'li' | 'p';
@@ -9,6 +10,8 @@ export interface DiffBlock {
   id: string;
   nid: string | null;
   tagName: DiffTag;
+  /** The number of an item in a numbered list. */
+  number: number | null;
   text: string;
 }
 
@@ -56,7 +59,7 @@ export async function extractDiffItems(html: string, slices: TimeSlices): Promis
   }
   if (items.length > 0) return items;
   const text = normalizeDiffText(elementDiffText(parse(canonicalizeCanvasHtml(html)).body));
-  return text ? [{ type: 'block', id: 'fallback:0', nid: null, tagName: 'p', text }] : [];
+  return text ? [{ type: 'block', id: 'fallback:0', nid: null, tagName: 'p', number: null, text }] : [];
 }
 
 function parse(html: string): Document {
@@ -64,12 +67,19 @@ function parse(html: string): Document {
 }
 
 function addItems(parent: Element, items: CanvasDiffItem[]): void {
-  const addBlock = (element: Element, kind: string, tagName: DiffTag, text: string) => {
+  const addBlock = (
+    element: Element,
+    kind: string,
+    tagName: DiffTag,
+    text: string,
+    number: number | null = null,
+  ) => {
     if (!text) return;
     const nid = kind === 'image' ? null : nodeIdOf(element);
-    items.push({ type: 'block', id: nid ? `nid:${nid}` : `${kind}:${items.length}`, nid, tagName, text });
+    const id = nid ? `nid:${nid}` : `${kind}:${items.length}`;
+    items.push({ type: 'block', id, nid, tagName, number, text });
   };
-  for (const element of parent.children) {
+  for (const [index, element] of Array.from(parent.children).entries()) {
     const tagName = blockTags[element.tagName];
     if (element instanceof HTMLTableElement) {
       const nid = nodeIdOf(element);
@@ -77,7 +87,9 @@ function addItems(parent: Element, items: CanvasDiffItem[]): void {
       const id = nid ? `nid:${nid}` : `table:${items.length}`;
       if (rows.length > 0) items.push({ type: 'table', id, nid, rows });
     } else if (tagName) {
-      addBlock(element, element.tagName.toLowerCase(), tagName, normalizeDiffText(elementDiffText(element)));
+      const number = parent instanceof HTMLOListElement ? parent.start + index : null;
+      const text = normalizeDiffText(elementDiffText(element));
+      addBlock(element, element.tagName.toLowerCase(), tagName, text, number);
     } else if (element instanceof HTMLImageElement) {
       addBlock(element, 'image', 'p', describeImageForDiff(element));
     } else addItems(element, items);
@@ -99,13 +111,17 @@ function rowsOf(table: HTMLTableElement): DiffTableCell[][] {
   ).filter((row) => row.some(({ text }) => text !== ''));
 }
 
+/** Each block begins a new line, such as an item of a nested list. */
 function elementDiffText(element: Element): string {
-  return Array.from(element.childNodes, (node) => {
-    if (node instanceof Text) return node.data;
-    if (node instanceof HTMLBRElement) return '\n';
-    if (node instanceof HTMLImageElement) return describeImageForDiff(node);
-    return node instanceof Element ? elementDiffText(node) : '';
-  }).join('');
+  let text = '';
+  for (const node of element.childNodes) {
+    if (isBlock(node) && text !== '' && !text.endsWith('\n')) text += '\n';
+    if (node instanceof Text) text += node.data;
+    else if (node instanceof HTMLBRElement) text += '\n';
+    else if (node instanceof HTMLImageElement) text += describeImageForDiff(node);
+    else if (node instanceof Element) text += elementDiffText(node);
+  }
+  return text;
 }
 
 /** Repeated spaces and those at the ends of lines don't count as differences, but empty lines do. */

@@ -55,6 +55,12 @@ test.each<[string, string, string, string[]]>([
   ],
   ['more new blocks than old ones', '<p>a</p>', '<p>b</p><p>c</p>', ['~ a > b', '+ c']],
   ['a paragraph that became empty', '<p>a</p><p>b</p>', '<p>a</p><p></p>', ['= a', '- b']],
+  [
+    'a nested list and a quote of two paragraphs',
+    '<ul><li>a<ul><li>b</li></ul></li></ul><blockquote><p>c</p><p>d</p></blockquote>',
+    '<ul><li>a</li></ul><blockquote><p>c</p><p>d</p></blockquote>',
+    ['~ a\nb > a', '= c\nd'],
+  ],
   ['a rule and a ticked task', '<hr><p>a</p>', '<p>a</p>', ['= a']],
   ['a block in place of a table', table('1', 'a'), '<p>b</p>', ['[- a]', '+ b']],
   ['a changed cell', table('1', 'a|b'), table('1', 'a|c'), ['[= a|~ b > c]']],
