@@ -28,7 +28,12 @@ test('people write wherever they press, see each line they type, and reach every
   const line = await canvas.getByText('Tell everybody.').boundingBox();
   expect((line?.y ?? 0) + (line?.height ?? 0)).toBeLessThanOrEqual(bar?.y ?? 0);
 
-  // At the end of a long text.
+  // At the end of a long text, which doesn't move sideways when it gets a scroll bar.
+  const sides = async () => {
+    const { x = 0, width = 0 } = (await canvas.boundingBox()) ?? {};
+    return [x, x + width];
+  };
+  const before = await sides();
   await press('Control+End');
   await press('Enter', 40);
   await page.keyboard.type('Sincerely');
@@ -39,6 +44,7 @@ test('people write wherever they press, see each line they type, and reach every
   };
   // The line is a little higher than the caret.
   await expect.poll(roomBelow).toBeGreaterThan(150);
+  expect(await sides()).toEqual(before);
 
   await press('Shift+Home');
   const ask = page.getByRole('button', { name: t('common:canvas.askTorvan') });
