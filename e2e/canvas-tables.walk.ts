@@ -202,8 +202,11 @@ test('cells are merged, lined and coloured from their menu, which belongs to the
 test('the bars stay in view, and say why there can be no further column', async ({ page }) => {
   const row = `<tr>${'<td>a</td>'.repeat(26)}</tr>`;
   await developmentPages.open(page, { language: 'en', tables: `<table>${row.repeat(60)}</table>` });
-  // The first may be selected already, and its menu button covers so narrow a cell.
-  await page.locator('td').nth(1).click();
+  // The button of the first cell's menu leaves room to click on either side, though the cells are this narrow.
+  for (const column of [0, 0, 1]) {
+    await page.locator('td').nth(column).click();
+    await expect(button(page, t('common:canvas.table.cellMenu'))).toBeVisible();
+  }
   const add = button(page, t('common:canvas.table.addColumnDisabled'));
   await expect(add).toBeDisabled();
   await page.mouse.wheel(0, 900);

@@ -23,7 +23,7 @@ import { FloatingBar } from './floating-bar.tsx';
 import styles from './table-menus.module.css';
 
 const GAP = 8;
-const BUTTON = 20;
+const BUTTON = { width: 16, height: 20 };
 
 const alignIcons = { left: TextAlignStart, center: TextAlignCenter, right: TextAlignEnd };
 
@@ -32,7 +32,10 @@ interface Props {
   anchors: TableMenuAnchors;
 }
 
-/** A small button in the corner of the selected cells, and its menu, which closes when other cells are selected. */
+/**
+ * A small button on the right border of the selected cells, and its menu, which closes when other cells are selected.
+ * The button fits between the texts on both sides, so that narrow cells can still be read and clicked.
+ */
 export function CellMenu({ editor, anchors: { cell, viewport } }: Props) {
   const { t } = useTranslation();
   const [openFor, setOpenFor] = useState<string | null>(null);
@@ -48,8 +51,8 @@ export function CellMenu({ editor, anchors: { cell, viewport } }: Props) {
         aria-expanded={isOpen}
         className={styles.cellButton}
         style={{
-          left: clamp(cell.anchorX - BUTTON, viewport.left, viewport.right - BUTTON),
-          top: clamp(cell.anchorY, viewport.top, viewport.bottom - BUTTON),
+          left: clamp(cell.anchorX - BUTTON.width / 2, viewport.left, viewport.right - BUTTON.width),
+          top: clamp(cell.anchorY, viewport.top, viewport.bottom - BUTTON.height),
         }}
         onMouseDown={(event) => event.preventDefault()}
         onClick={() => setOpenFor(isOpen ? null : cell.selection)}
@@ -57,7 +60,10 @@ export function CellMenu({ editor, anchors: { cell, viewport } }: Props) {
       {isOpen && (
         <FloatingBar
           viewport={viewport}
-          place={({ width }) => ({ left: cell.anchorX - width, top: cell.anchorY + BUTTON + GAP })}
+          place={({ width }) => ({
+            left: cell.anchorX + BUTTON.width / 2 - width,
+            top: cell.anchorY + BUTTON.height + GAP,
+          })}
         >
           <CellTools editor={editor} cell={cell} triggerRef={triggerRef} onClose={close} />
         </FloatingBar>
