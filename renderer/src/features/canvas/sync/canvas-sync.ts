@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model';
 import type { SaveId } from '#shared/service-api/canvases.ts';
-import { areAlike, hasSameContent, holdsNewWords } from './content.ts';
+import { areAlike, hasSameContent } from './content.ts';
+import { findAncestor } from './find-ancestor.ts';
 import { merge } from './merge.ts';
 
 /** A state of the canvas that the service has stored. */
@@ -347,13 +348,15 @@ function mergeLatest(state: Changing, effects: Effect[]): void {
 /** The unanswered save that the service has taken after all, and on which its content is based. */
 function findTakenSave(
   { base, unanswered }: Pick<UnsavedPageText, 'base' | 'unanswered'>,
-  { content, latest_saves }: Served,
+  { content, revision, latest_saves }: Served,
 ): SentSave | undefined {
-  return unanswered.findLast((sent) =>
-    latest_saves
-      ? latest_saves.some(({ editor, number }) => editor === sent.id.editor && number === sent.id.number)
-      : holdsNewWords(base.content, sent.content, content),
-  );
+  if (latest_saves) {
+    return unanswered.findLast(({ id }) =>
+      latest_saves.some(({ editor, number }) => editor === id.editor && number === id.number),
+    );
+  }
+  if (revision === base.revision + 1) return unanswered.findLast((sent) => areAlike(sent.content, content));
+  return findAncestor(base.content, unanswered, content);
 }
 
 /** Offers the last merged change for review if the agent made it. Changes from other windows need no review. */

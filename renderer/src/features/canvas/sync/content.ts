@@ -55,17 +55,3 @@ export function idsIn(node: Node): readonly number[] {
   ids.set(node, found);
   return found;
 }
-
-/** Whether `third` contains all words that `after` has in addition to `before`. */
-export function holdsNewWords(before: Node, after: Node, third: Node): boolean {
-  const [old, now, there] = [countWords(before), countWords(after), countWords(third)];
-  return [...now].every(([word, count]) => count <= (old.get(word) ?? 0) || count <= (there.get(word) ?? 0));
-}
-
-function countWords(doc: Node): Map<string, number> {
-  const counts = new Map<string, number>();
-  for (const word of doc.textBetween(0, doc.content.size, ' ', ' ').split(/\s+/)) {
-    counts.set(word, (counts.get(word) ?? 0) + 1);
-  }
-  return counts;
-}

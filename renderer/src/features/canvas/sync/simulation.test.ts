@@ -49,24 +49,39 @@ interface Step {
   choice: number;
 }
 
-test('no word is lost and all windows agree in the end, whatever users, the agent and the network do', () => {
-  const first = Number(process.env.CANVAS_FIRST_SEED ?? 1);
-  for (let seed = first; seed < first + SEEDS; seed += 1) {
-    const random = randomFrom(seed);
-    const size = random(7);
-    // In some rounds, users pause often.
-    const pauses = random(4);
-    const steps = Array.from({ length: STEPS }, (): Step => {
-      const name = names[random(names.length)] as string;
-      const isPause = people[name] && random(4) < pauses;
-      return { window: random(3) ? 0 : 1, name: isPause ? 'event' : name, choice: random(10_000) };
-    });
-    if (faultOf(size, steps)) expect.fail(describe(seed, size, shrink(size, steps)));
-  }
-});
+/** Whether the service tells which saves it has taken, and in how many rounds a word may stand twice in the end. */
+test.each([
+  [{ tellsSaves: true }, 0],
+  // If the agent has already replaced most of what such a save contained, nobody can tell whether it was taken.
+  [{ tellsSaves: false }, SEEDS / 200],
+])(
+  'no word is lost and all windows agree in the end, whatever users, the agent and the network do: %o',
+  (service, mostDoubled) => {
+    const first = Number(process.env.CANVAS_FIRST_SEED ?? 1);
+    let doubled = 0;
+    for (let seed = first; seed < first + SEEDS; seed += 1) {
+      const random = randomFrom(seed);
+      const size = random(7);
+      // In some rounds, users pause often.
+      const pauses = random(4);
+      const steps = Array.from({ length: STEPS }, (): Step => {
+        const name = names[random(names.length)] as string;
+        const isPause = people[name] && random(4) < pauses;
+        return { window: random(3) ? 0 : 1, name: isPause ? 'event' : name, choice: random(10_000) };
+      });
+      const findFault: FindFault = (steps) => faultOf(new World(size, service), steps);
+      const fault = findFault(steps);
+      if (fault?.endsWith(' is there twice')) doubled += 1;
+      if (fault && (!fault.endsWith(' is there twice') || doubled > mostDoubled)) {
+        expect.fail(describe(`Seed ${seed}, size ${size}`, findFault, shrink(findFault, steps)));
+      }
+    }
+  },
+);
 
-function faultOf(size: number, steps: readonly Step[]): string | undefined {
-  const world = new World(size);
+type FindFault = (steps: readonly Step[]) => string | undefined;
+
+function faultOf(world: World, steps: readonly Step[]): string | undefined {
   try {
     for (const window of world.windows) window.call({ to: 'load' });
     for (const { window: index, name, choice } of steps) {
@@ -82,20 +97,20 @@ function faultOf(size: number, steps: readonly Step[]): string | undefined {
 }
 
 /** Removes the steps that are not needed to reproduce the fault. */
-function shrink(size: number, all: Step[]): Step[] {
+function shrink(findFault: FindFault, all: Step[]): Step[] {
   let steps = all;
   for (let count = steps.length >> 1; count; count >>= 1) {
     for (let at = 0; at < steps.length; ) {
       const fewer = steps.toSpliced(at, count);
-      if (!faultOf(size, fewer)) at += count;
-      else if (count === 1) return shrink(size, fewer);
+      if (!findFault(fewer)) at += count;
+      else if (count === 1) return shrink(findFault, fewer);
       else steps = fewer;
     }
   }
   return steps;
 }
 
-function describe(seed: number, size: number, steps: readonly Step[]): string {
+function describe(round: string, findFault: FindFault, steps: readonly Step[]): string {
   const told = steps.map(({ window, name, choice }) => `  ${'AB'[window]} ${name} ${choice}`);
-  return [`Seed ${seed}, size ${size}: ${faultOf(size, steps)}`, ...told].join('\n');
+  return [`${round}: ${findFault(steps)}`, ...told].join('\n');
 }

@@ -57,7 +57,7 @@ export class World {
   agent: { run: PersonAtWindow; nid?: number | null; text?: string; written?: Node[] } | null = null;
   #lastCharacter = 0x4e00;
 
-  constructor(size: number) {
+  constructor(size: number, service: { tellsSaves: boolean }) {
     const words = () => paragraphOf(this.character() + this.character());
     const item = () => listItem?.create(null, words()) as Node;
     const row = () =>
@@ -71,7 +71,7 @@ export class World {
       () => table?.create(null, [row(), row()]) as Node,
     ];
     const blocks = Array.from({ length: size }, (_, index) => (kinds[index % kinds.length] as () => Node)());
-    this.canvas = new StoredCanvas(doc?.create(null, [...blocks, words()]) as Node);
+    this.canvas = new StoredCanvas(doc?.create(null, [...blocks, words()]) as Node, service);
   }
 
   character(): string {

@@ -9,9 +9,12 @@ export class StoredCanvas {
   revision = 1;
   readonly versions: Node[] = [];
   readonly #saves = new Map<string, SaveId>();
+  readonly #tellsSaves: boolean;
   #lastId = 0;
 
-  constructor(content: Node) {
+  /** `tellsSaves`: whether the canvas comes with the ids of the latest saves. Not all services do that. */
+  constructor(content: Node, { tellsSaves = true } = {}) {
+    this.#tellsSaves = tellsSaves;
     this.content = this.#stamp(content);
     this.keepVersion();
   }
@@ -21,7 +24,7 @@ export class StoredCanvas {
       content: this.content,
       revision: this.revision,
       current_version: this.versions.length,
-      latest_saves: [...this.#saves.values()],
+      latest_saves: this.#tellsSaves ? [...this.#saves.values()] : undefined,
     };
   }
 
