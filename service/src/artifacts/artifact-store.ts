@@ -43,6 +43,12 @@ export class ArtifactStore {
       | undefined;
   }
 
+  /** The latest version of the same file. */
+  latestVersion({ root_id }: StoredArtifact): StoredArtifact {
+    const row = this.#sql.get`select max(id) as id from artifacts where ${root_id} in (id, earlier_root_id)`;
+    return this.byId(row?.id as number) as StoredArtifact;
+  }
+
   /** The latest of a conversation. */
   latest(conversationId: number): StoredArtifact | undefined {
     const row = this.#sql.get`select max(id) as id from artifacts where conversation_id = ${conversationId}`;

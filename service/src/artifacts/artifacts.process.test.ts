@@ -1,8 +1,10 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
+import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Artifact, ArtifactPreview } from '#shared/service-api/artifacts.ts';
+import type { FileTarget } from '#shared/service-api/file-targets.ts';
 import { askIn } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
@@ -30,8 +32,8 @@ beforeEach(async () => {
 });
 afterAll(() => service.stop());
 
-async function make(question: string): Promise<Artifact> {
-  const { content, artifacts = [] } = (await askIn(client, conversation, question)).message;
+async function make(question: string, file_target?: FileTarget): Promise<Artifact> {
+  const { content, artifacts = [] } = (await askIn(client, conversation, question, { file_target })).message;
   const [artifact] = artifacts;
   if (!artifact) throw new Error(`No file: ${content}`);
   expect(content).toContain(`(artifact:${artifact.artifact_id})`);
@@ -110,6 +112,55 @@ test.each([
   if (previewKind === 'text')
     expect(preview).toMatchObject({ text_format: 'markdown', text_content: `${bytes}` });
   if (previewKind === 'pdf') expect(`${await bytesAt(preview.pdf_url)}`).toMatch(/^%PDF/);
+});
+
+const cell = ({ artifact_id }: Artifact, row: number): FileTarget => {
+  const range = { sheet_name: 'Sheet1', row_start: row, row_end: row, column_start: 2, column_end: 2 };
+  return { artifact_id, label: `B${row}`, part: { kind: 'cells', range } };
+};
+
+test('only the chosen cells of a spreadsheet change, in its newest version', async () => {
+  const first = await make('부품 단가표를 엑셀로 만들어 줘');
+  const second = await make('9,000으로 바꿔 줘', cell(first, 2));
+  expect(second).toMatchObject({ filename: first.filename, version_number: 2 });
+  // Chosen in the first version, while the second was made.
+  const third = await make('500으로 바꿔 줘', cell(first, 3));
+  expect(third).toMatchObject({ root_artifact_id: first.artifact_id, version_number: 3 });
+
+  const sheetOf = async ({ download_url }: Artifact) =>
+    read(await bytesAt(download_url), { cellStyles: true });
+  const [before, after] = [await sheetOf(first), await sheetOf(third)];
+  expect(after.Sheets.Sheet1?.B2).toMatchObject({ t: 'n', v: 9000 });
+  expect(after.Sheets.Sheet1?.B3).toMatchObject({ t: 'n', v: 500 });
+  for (const { Sheets } of [before, after])
+    for (const address of ['B2', 'B3']) delete Sheets.Sheet1?.[address];
+  expect(after.Sheets).toEqual(before.Sheets);
+
+  const { message } = await askIn(client, conversation, '1로 바꿔 줘', { file_target: cell(first, 2) });
+  expect(message).toMatchObject({ content: expect.stringContaining('최신 버전에서는 달라져') });
+  expect(message.artifacts).toBeUndefined();
+});
+
+test('only the chosen passage of a document changes', async () => {
+  const first = await make('출장비 규정을 워드 문서로 만들어 줘');
+  const part = { kind: 'passage', text: '하루 9만 원까지', before: '숙박비는', after: '준다.' } as const;
+  const target = { artifact_id: first.artifact_id, label: first.filename, part };
+  const second = await make('9만 원을 10만 원으로 바꿔 줘', target);
+  const textIn = async ({ download_url }: Artifact) =>
+    strFromU8(unzipSync(await bytesAt(download_url))['word/document.xml'] ?? new Uint8Array());
+  expect(await textIn(second)).toBe((await textIn(first)).replace('9만 원', '10만 원'));
+
+  const { message } = await askIn(client, conversation, '더 정중하게 써 줘', { file_target: target });
+  expect(message.content).toContain('파일을 바꾸지 않았습니다');
+});
+
+test('a file of another conversation can not be changed', async () => {
+  const { artifact_id } = await make('출장비 규정을 마크다운 파일로 만들어 줘');
+  const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  const request = { content: '지워 줘', files: [], images: [], client_tools: {}, language: 'ko' };
+  const file_target = { artifact_id, label: '' };
+  const answer = await client.post(`/core/conversations/${id}/runs`, { ...request, file_target });
+  expect(answer.status).toBe(422);
 });
 
 test('a file is added to as its next version, and goes with its conversation', async () => {

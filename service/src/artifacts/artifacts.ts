@@ -10,8 +10,9 @@ import type { Block } from '../processing/markup-blocks.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-store.ts';
 import { artifactFiles, formats, shownFile } from './making/formats.ts';
-import type { DraftOrder, FileOrder, PreviewOrder } from './making/making-thread.ts';
+import type { DraftOrder, FileOrder, PreviewOrder, RevisionOrder } from './making/making-thread.ts';
 import type { PreviewDetails } from './making/preview.ts';
+import type { RevisionHindrance } from './making/revising/revise-content.ts';
 
 const log = areaLog('ARTIFACTS');
 
@@ -39,6 +40,12 @@ export interface WantedArtifact extends Omit<NewArtifact, 'size_bytes' | 'filena
   earlier?: StoredArtifact;
 }
 
+export interface WantedRevision extends Pick<RevisionOrder, 'part' | 'revision'> {
+  task_id: string;
+  /** The version in which the part was chosen. */
+  chosen: StoredArtifact;
+}
+
 interface UnfinishedPreview {
   status: 'pending' | 'failed';
   conversationId: number;
@@ -64,7 +71,7 @@ export class Artifacts {
   }
 
   async make(wanted: WantedArtifact, signal: AbortSignal): Promise<StoredArtifact> {
-    const { artifactStore, files } = this.#needs;
+    const { files } = this.#needs;
     const { title, sources, earlier, isDraft, written, opening, ...artifact } = wanted;
     await using work = await files.workFolder();
     await using folder = await files.workFolder();
@@ -81,8 +88,34 @@ export class Artifacts {
     const size_bytes: number = await this.#run('makeFile', order, signal);
     const filename = `${title.replace(/[\\/:*?"<>|\p{Cc}]/gu, ' ').trim()}.${artifact.format}`;
     const previous = earlier?.format === artifact.format ? earlier : undefined;
-    const stored = artifactStore.add({ ...artifact, filename, size_bytes }, previous);
-    await files.keep(folder.path, files.artifact(stored));
+    return await this.#keep({ ...artifact, filename, size_bytes }, folder.path, previous);
+  }
+
+  /** Changes a part of a file, in a new version of it. */
+  async revise(
+    { task_id, chosen, part, revision }: WantedRevision,
+    signal: AbortSignal,
+  ): Promise<StoredArtifact | RevisionHindrance> {
+    const { artifactStore, files } = this.#needs;
+    const latest = artifactStore.latestVersion(chosen);
+    await using folder = await files.workFolder();
+    const order: RevisionOrder = {
+      format: latest.format,
+      latest: files.artifact(latest),
+      chosen: files.artifact(chosen),
+      part,
+      revision,
+      folder: folder.path,
+    };
+    const revised: number | RevisionHindrance = await this.#run('reviseFile', order, signal);
+    if (typeof revised === 'string') return revised;
+    return await this.#keep({ ...latest, task_id, size_bytes: revised }, folder.path, latest);
+  }
+
+  async #keep(artifact: NewArtifact, folder: string, previous?: StoredArtifact): Promise<StoredArtifact> {
+    const { artifactStore, files } = this.#needs;
+    const stored = artifactStore.add(artifact, previous);
+    await files.keep(folder, files.artifact(stored));
     this.preview(stored);
     return stored;
   }
@@ -168,7 +201,11 @@ export class Artifacts {
     artifactStore.keepPreview(id, details);
   }
 
-  #run(name: string, order: FileOrder | DraftOrder | ExportOrder | PreviewOrder, signal: AbortSignal) {
+  #run(
+    name: string,
+    order: FileOrder | RevisionOrder | DraftOrder | ExportOrder | PreviewOrder,
+    signal: AbortSignal,
+  ) {
     const limit = AbortSignal.timeout(TIME_LIMIT_MS);
     return this.#thread.run(order, { name, signal: AbortSignal.any([signal, limit]) });
   }

@@ -1,4 +1,5 @@
-import type { CellRange, Region, TextRange } from '#shared/service-api/conversations.ts';
+import type { CellRange } from '#shared/service-api/cell-range.ts';
+import type { Region, TextRange } from '#shared/service-api/conversations.ts';
 import type { DocumentRemark } from '#shared/service-api/documents.ts';
 
 export interface DocumentFile {

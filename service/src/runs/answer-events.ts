@@ -7,11 +7,13 @@ import { type ActNeeds, actEvents, describeInterrupted } from '../acting/act-eve
 import { latestWork } from '../acting/command/latest-work.ts';
 import type { Command } from '../acting/command/read-command.ts';
 import { languageOf } from '../answers/answer-text.ts';
+import { fileRevisionTexts } from '../artifacts/making/revising/texts.ts';
 import { type Revision, readRevision } from '../canvases/revising/read-revision.ts';
 import { readWholeRevision } from '../canvases/revising/read-whole-revision.ts';
 import { revisionTexts } from '../canvases/revising/texts.ts';
 import { withoutTags } from '../conversations/tags.ts';
 import { type DocumentNeeds, documentEvents, quoteDocuments } from './document-events.ts';
+import { fileRevisionEvents, readFileChange } from './file-revision-events.ts';
 import { type ContextNeeds, readContext } from './question/context.ts';
 import { type Dialogue, findUnclear, readDialogue } from './question/dialogue.ts';
 import { findCommand, needsClient } from './question/find-command.ts';
@@ -56,6 +58,13 @@ async function* compose(needs: AnswerNeeds, asked: Turn, signal: AbortSignal): A
   if (revision === 'unknown') return yield revisionTexts[language].notUnderstood;
   if (canvasContext && revision) {
     return yield* revise(canvasContext.canvas_id, revision, canvasContext);
+  }
+  const { file_target: target } = request;
+  const fileRevision = target && readFileChange(request.content);
+  if (fileRevision === 'unknown') return yield fileRevisionTexts[language].notUnderstood;
+  if (target && fileRevision) {
+    const change = { target, revision: fileRevision, language, findQuotes };
+    return yield* fileRevisionEvents(needs, turn, change, signal);
   }
 
   const reminder = isAttended ? undefined : reminderOf(question);

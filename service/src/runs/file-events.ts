@@ -3,6 +3,8 @@ import { artifactAnswer } from '../artifacts/artifact-answer.ts';
 import type { StoredArtifact } from '../artifacts/artifact-store.ts';
 import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
 import type { AskedFile } from '../artifacts/asked-file.ts';
+import type { FileFormat } from '../artifacts/making/formats.ts';
+import { isSheet } from '../artifacts/making/revising/revise-content.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
 import type { Block } from '../processing/markup-blocks.ts';
 import type { RunTexts } from './texts.ts';
@@ -12,6 +14,11 @@ export interface FileNeeds {
   artifacts: Artifacts;
   documents: DocumentStore;
   print(line: string): void;
+}
+
+export function fileActivity(format: FileFormat, detail: string) {
+  const tool = isSheet(format) ? 'export_workbook' : 'export_document';
+  return { type: 'activity', id: 'file', tool, detail } as const;
 }
 
 /** Makes the file that was asked for. */
@@ -28,10 +35,9 @@ export async function* fileEvents(
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
   const { format, earlier, isDraft } = asked;
-  const tool = format === 'xlsx' || format === 'csv' ? 'export_workbook' : 'export_document';
   const first = sources[0] && documents.byId(sources[0].documentId);
   const title = asked.title || ((earlier ?? first)?.filename.replace(/\.\w+$/, '') ?? '');
-  const activity = { type: 'activity', id: 'file', tool, detail: `${title}.${format}` } as const;
+  const activity = fileActivity(format, `${title}.${format}`);
   yield { ...activity, status: 'running' };
   let made: StoredArtifact;
   try {

@@ -7,6 +7,7 @@ import { ActiveTaskAnswer, RunEvent, RunRequest, Task, ToolCallReport } from '#s
 import type { Sessions } from '../accounts/sessions.ts';
 import { signedIn } from '../accounts/signed-in.ts';
 import type { ToolCalls } from '../acting/tool-calls.ts';
+import type { ArtifactStore } from '../artifacts/artifact-store.ts';
 import type { CanvasStore } from '../canvases/canvas-store.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { ImageStore } from '../conversations/image-store.ts';
@@ -20,12 +21,15 @@ interface Needs {
   conversations: ConversationStore;
   images: ImageStore;
   canvases: CanvasStore;
+  artifactStore: ArtifactStore;
   tasks: TaskStore;
   runs: Runs;
   toolCalls: ToolCalls;
 }
 
-export function runRoutes({ sessions, conversations, images, canvases, tasks, runs, toolCalls }: Needs) {
+export function runRoutes(needs: Needs) {
+  const { sessions, conversations, images, canvases, artifactStore, tasks, runs, toolCalls } = needs;
+
   /** Other people's tasks are not there. */
   function ownTask(accountId: number, taskId: string): StoredTask {
     const task = tasks.byId(taskId);
@@ -50,6 +54,9 @@ export function runRoutes({ sessions, conversations, images, canvases, tasks, ru
         if (!context || canvases.byId(context.canvas_id)?.conversation_id !== id)
           throw new HTTPException(422, { message: 'No such place in a canvas' });
       }
+      const { file_target: target } = request;
+      if (target && artifactStore.byId(target.artifact_id)?.conversation_id !== id)
+        throw new HTTPException(422, { message: 'No such file' });
       const task = runs.begin(id, request);
       return streamSSE(c, async (stream) => {
         // Nobody waits for the writes: a reader that is slow or gone must not hold up the run.

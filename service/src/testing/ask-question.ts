@@ -20,8 +20,13 @@ export async function askQuestion(
 }
 
 /** Asks in a conversation that is there already. */
-export function askIn(client: TestClient, conversation: number, content: string): Promise<TimedAnswer> {
-  return askWithTools(client, conversation, { content, client_tools: {} }, () => undefined);
+export function askIn(
+  client: TestClient,
+  conversation: number,
+  content: string,
+  more: Partial<RunRequest> = {},
+): Promise<TimedAnswer> {
+  return askWithTools(client, conversation, { content, client_tools: {}, ...more }, () => undefined);
 }
 
 export interface AnswerWithTools extends TimedAnswer {

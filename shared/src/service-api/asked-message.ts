@@ -9,6 +9,7 @@ export function askedMessage({
   files,
   images,
   instructions,
+  file_target,
 }: Omit<RunRequest, 'client_tools'>): Message & { role: 'user' } {
   return {
     role: 'user',
@@ -18,5 +19,6 @@ export function askedMessage({
     ...(files.length > 0 && { files }),
     ...(images.length > 0 && { images }),
     ...(instructions !== undefined && { instructions }),
+    ...(file_target !== undefined && { file_target }),
   };
 }

@@ -1,5 +1,7 @@
 import { z } from 'zod';
 import { Artifact } from './artifacts.ts';
+import { CellRange } from './cell-range.ts';
+import { FileTarget } from './file-targets.ts';
 
 /** Fractions of the page or image size, from the top left corner. */
 export const Region = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
@@ -8,16 +10,6 @@ export type Region = z.infer<typeof Region>;
 /** UTF-8 byte offsets into the text that `decodeText` returns; the end is exclusive. */
 export const TextRange = z.object({ start_byte: z.number().int(), end_byte: z.number().int() });
 export type TextRange = z.infer<typeof TextRange>;
-
-/** Rows and columns start at 1; the end is inclusive. */
-export const CellRange = z.object({
-  sheet_name: z.string(),
-  row_start: z.number().int(),
-  column_start: z.number().int(),
-  row_end: z.number().int(),
-  column_end: z.number().int(),
-});
-export type CellRange = z.infer<typeof CellRange>;
 
 /** How a viewer locates the cited passage. */
 export const HighlightStrategy = z.enum(['page_text', 'text_range', 'cell_range', 'image_region']);
@@ -107,6 +99,7 @@ export const Message = z.object({
   files: z.array(z.number().int()).optional(),
   images: z.array(z.string()).optional(),
   instructions: z.string().optional(),
+  file_target: FileTarget.optional(),
   search_results: z.array(Citation).optional(),
   artifacts: z.array(Artifact).optional(),
   ask_user: AskUser.optional(),

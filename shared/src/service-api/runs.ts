@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { Language } from './accounts.ts';
 import { Artifact } from './artifacts.ts';
 import { Activity, Addition, AskUser, Citation, Message, QuestionId } from './conversations.ts';
+import { FileTarget } from './file-targets.ts';
 
 export const RunRequest = z.object({
   /** A question that the conversation already holds is refused with 409. */
@@ -22,6 +23,8 @@ export const RunRequest = z.object({
   canvas_requested: z.boolean().optional(),
   /** A `CanvasContext` and further data of the client. */
   canvas_context: z.record(z.string(), z.unknown()).optional(),
+  /** The part of a created file that the question asks to change. The answer then contains its next version. */
+  file_target: FileTarget.optional(),
   /** Tools that the user's machine provides, by family. */
   client_tools: z.record(z.string(), z.unknown()),
   language: Language,

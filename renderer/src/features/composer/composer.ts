@@ -1,6 +1,7 @@
 import { atom } from 'jotai';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { baseName } from '#renderer/shared/paths.ts';
+import type { FileTarget } from '#shared/service-api/file-targets.ts';
 
 /** A file or folder that a question is about. */
 export interface FileMeta {
@@ -30,11 +31,20 @@ export interface CanvasContext {
   [field: string]: unknown;
 }
 
+/** A created file, or a part of it, that a question asks to change. */
+export interface FileContext {
+  conversationId: string;
+  target: FileTarget;
+  /** The text of the part. Empty for a whole file. */
+  selectedContent: string;
+}
+
 /** The content of a question field with its attachments. */
 export interface ComposerContent {
   document: InputDocument;
   images: readonly AttachedImage[];
   canvasContext: CanvasContext | null;
+  fileContext: FileContext | null;
   isCanvasRequested: boolean;
 }
 
@@ -56,6 +66,7 @@ function createComposer() {
   const fileMetasAtom = atom((get) => [...tagsIn(get(documentAtom)), ...get(pendingTagsAtom)]);
   const attachedImagesAtom = atom<readonly AttachedImage[]>([]);
   const canvasContextAtom = atom<CanvasContext | null>(null);
+  const fileContextAtom = atom<FileContext | null>(null);
   const isCanvasRequestedAtom = atom(false);
   const comingContextsAtom = atom(0);
   const wishAtom = atom<'focus' | 'focusEnd' | 'fileTag' | null>(null);
@@ -75,6 +86,7 @@ function createComposer() {
         get(comingContextsAtom) > 0 || get(attachedImagesAtom).some(({ status }) => status === 'uploading'),
     ),
     canvasContextAtom,
+    fileContextAtom,
     /** Whether the next answer is to be written into a canvas. */
     isCanvasRequestedAtom,
     /** What the field should do as soon as it is on view: take the focus, or also offer files to tag. */
@@ -112,13 +124,22 @@ function createComposer() {
       set(attachedImagesAtom, (images) => images.filter((image) => !isGone(image)));
     },
 
-    setCanvasContext: (context: CanvasContext) => set(canvasContextAtom, context),
+    /** A question changes either a canvas or a file. */
+    setCanvasContext(context: CanvasContext): void {
+      composer.clearFileContext();
+      set(canvasContextAtom, context);
+    },
     /** Prevents sending until the work has ended, which sets the canvas context or fails. */
     async awaitCanvasContext(work: Promise<void>): Promise<void> {
       set(comingContextsAtom, (count) => count + 1);
       await work.finally(() => set(comingContextsAtom, (count) => count - 1));
     },
     clearCanvasContext: () => set(canvasContextAtom, null),
+    setFileContext(context: FileContext): void {
+      composer.clearCanvasContext();
+      set(fileContextAtom, context);
+    },
+    clearFileContext: () => set(fileContextAtom, null),
     requestCanvas: (isRequested: boolean) => set(isCanvasRequestedAtom, isRequested),
 
     requestFocus: () => set(wishAtom, 'focus'),
@@ -140,17 +161,19 @@ function createComposer() {
         document: get(documentAtom),
         images: get(attachedImagesAtom),
         canvasContext: get(canvasContextAtom),
+        fileContext: get(fileContextAtom),
         isCanvasRequested: get(isCanvasRequestedAtom),
       };
       set(attachedImagesAtom, []);
       composer.reset();
       return content;
     },
-    putIn({ document, images, canvasContext, isCanvasRequested }: ComposerContent): void {
+    putIn({ document, images, canvasContext, fileContext, isCanvasRequested }: ComposerContent): void {
       composer.reset();
       set(documentAtom, document);
       set(attachedImagesAtom, images);
       set(canvasContextAtom, canvasContext);
+      set(fileContextAtom, fileContext);
       composer.requestCanvas(isCanvasRequested);
     },
 
@@ -160,6 +183,7 @@ function createComposer() {
       composer.clearPendingTags();
       composer.removeAttachedImages(get(attachedImagesAtom).map(({ id }) => id));
       composer.clearCanvasContext();
+      composer.clearFileContext();
       composer.requestCanvas(false);
     },
   };

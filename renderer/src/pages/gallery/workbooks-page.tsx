@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { ExcelViewer } from '#renderer/features/viewers/excel/excel-viewer.tsx';
 import type { CitationTarget } from '#renderer/features/viewers/passage/citation-target.ts';
-import type { CellRange } from '#shared/service-api/conversations.ts';
+import type { CellRange } from '#shared/service-api/cell-range.ts';
 import styles from './viewers-page.module.css';
 
 interface Sample {

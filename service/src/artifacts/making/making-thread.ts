@@ -1,11 +1,14 @@
 import { readFile, stat, writeFile as write } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { FilePart } from '#shared/service-api/file-targets.ts';
 import type { Block } from '../../processing/markup-blocks.ts';
 import type { DocumentFile } from '../../processing/types.ts';
 import { toCanvasBlocks } from './canvas-blocks.ts';
 import type { Content } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
 import { makePreview, type PreviewDetails } from './preview.ts';
+import { type RevisionHindrance, reviseContent } from './revising/revise-content.ts';
+import type { PartRevision } from './revising/revise-part.ts';
 import { type Extent, readSource, type Source } from './source-blocks.ts';
 import { toTable } from './table.ts';
 import { writeFile } from './write-file.ts';
@@ -30,7 +33,9 @@ export interface FileOrder {
 /** Answers the size of the file. */
 export async function makeFile(order: FileOrder): Promise<number> {
   const { title, format, earlier, sources, isDraft, folder } = order;
-  const earlierBlocks = earlier ? (await readContent(earlier)).blocks : [];
+  const { title: earlierTitle, blocks: earlierBlocks } = earlier
+    ? await readContent(earlier)
+    : { title: undefined, blocks: [] };
   const isTable = format === 'csv' || format === 'xlsx' || format === 'png';
   const written =
     order.written ?? (await readSources(sources, isTable ? 'part' : isDraft ? 'draft' : 'whole'));
@@ -40,10 +45,34 @@ export async function makeFile(order: FileOrder): Promise<number> {
   const blocks = isJoined
     ? parts.map((part): Block => ({ kind: 'table', rows: toTable(part) }))
     : parts.flat();
-  const content = { title, blocks };
+  return keepContent({ title: earlierTitle ?? title, blocks }, format, folder);
+}
+
+/** Answers the size of the file. */
+async function keepContent(content: Content, format: FileFormat, folder: string): Promise<number> {
   await write(join(folder, artifactFiles.content), JSON.stringify(content));
   await writeFile(content, format, join(folder, artifactFiles.file));
   return (await stat(join(folder, artifactFiles.file))).size;
+}
+
+export interface RevisionOrder {
+  format: FileFormat;
+  /** The folder of the version to change. */
+  latest: string;
+  /** That of the version in which the part was chosen. */
+  chosen: string;
+  part?: FilePart;
+  revision: PartRevision;
+  /** Where the files of the next version are written. */
+  folder: string;
+}
+
+/** Answers the size of the file, or why it stays as it is. */
+export async function reviseFile(order: RevisionOrder): Promise<number | RevisionHindrance> {
+  const { format, latest, chosen, part, revision, folder } = order;
+  const seen = chosen === latest ? undefined : await readContent(chosen);
+  const revised = reviseContent(await readContent(latest), format, { part, seen }, revision);
+  return typeof revised === 'string' ? revised : keepContent(revised, format, folder);
 }
 
 export type DraftOrder = Pick<FileOrder, 'title' | 'sources' | 'written' | 'opening'>;

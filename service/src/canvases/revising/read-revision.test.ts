@@ -25,6 +25,7 @@ test.each([
   ['Please add that entry is free for children.', { kind: 'write', text: 'Entry is free for children.' }],
   ['Replace Friday with Monday', { kind: 'replace', from: 'Friday', to: 'Monday' }],
   ['Please change "30 days" to "14 days".', { kind: 'replace', from: '30 days', to: '14 days' }],
+  ['Replace Korean with English', { kind: 'replace', from: 'Korean', to: 'English' }],
   ['write customer instead of client', { kind: 'replace', from: 'client', to: 'customer' }],
   ['Change this to "The meeting is off."', { kind: 'replace', to: 'The meeting is off.' }],
   ['Delete this paragraph', { kind: 'delete' }],
@@ -46,7 +47,9 @@ test.each([
 test.each([
   '더 공손하게 써 줘',
   '영어로 번역해 줘',
+  '이 부분을 영어로 바꿔 줘',
   'Translate this into French',
+  'Change this to English',
   'make it sound friendlier',
 ])('%s: not understood', (wish) => expect(readRevision(wish)).toBe('unknown'));
 

@@ -169,15 +169,18 @@ function replacement(
 ): Revision | undefined {
   const [before, after] = [unquoted(from), unquoted(to)];
   if (!after) return undefined;
-  return pointing.test(before)
-    ? { kind: 'replace', to: after }
-    : { kind: 'replace', from: before, to: after };
+  if (!pointing.test(before)) return { kind: 'replace', from: before, to: after };
+  return wayOfSpeaking.test((to ?? '').trim()) ? undefined : { kind: 'replace', to: after };
 }
 
 function deletion(what: string | undefined, pointing: RegExp): Revision {
   const wording = unquoted(what);
   return !wording || pointing.test(wording) ? { kind: 'delete' } : { kind: 'replace', from: wording, to: '' };
 }
+
+/** What a text can be turned into only by writing it anew. */
+const wayOfSpeaking =
+  /^(영어|영문|한국어|한글|국문|일본어|중국어|독일어|프랑스어|스페인어|존댓말|높임말|경어|반말|구어체|문어체)$|(말투|어투|문체|표현)$|^(english|korean|japanese|chinese|german|french|spanish)$|\b(tone|style|wording|language)$/i;
 
 /** Quoted text, and things such as rows or pictures, can't be looked up in documents. */
 const notLookedUp =

@@ -7,6 +7,7 @@ import { AttachedImagesStrip } from './attached-images-strip.tsx';
 import { CanvasContextPreview } from './canvas-context-preview.tsx';
 import { CanvasModeSwitch } from './canvas-mode-switch.tsx';
 import { ComposerFrame } from './composer-frame.tsx';
+import { FileContextPreview } from './file-context-preview.tsx';
 import { useChatComposerController } from './use-chat-composer-controller.ts';
 
 interface ComposerViewProps {
@@ -37,6 +38,7 @@ export function ComposerView({
     <ComposerFrame contextKey={contextKey}>
       <AttachedImagesStrip contextKey={contextKey} />
       <CanvasContextPreview contextKey={contextKey} />
+      <FileContextPreview contextKey={contextKey} />
       {children}
       <ChatInput
         contextKey={contextKey}

@@ -64,6 +64,25 @@ test('a canvas is requested for one answer, and again when its question is edite
   expect(choice.ariaPressed).toBe('false');
 });
 
+test('a question says which part of a file to change, and does so again after it was edited', async () => {
+  const ask = vi.spyOn(chatSubmissionService, 'ask').mockReturnValue(true);
+  const { result } = renderHook(() => useChatComposerController({ contextKey: 'chatWindow' }), {
+    wrapper: QueryProvider,
+  });
+  const target = { artifact_id: 3, label: 'Prices.xlsx · B2' };
+  act(() => composer.setFileContext({ conversationId: '1', target, selectedContent: '49' }));
+  expect(pageStore.get(composer.canvasContextAtom)).toBeNull();
+  await act(() => result.current.handleSubmit('Make it 50'));
+  const question = ask.mock.lastCall?.[0];
+  expect(question).toMatchObject({ file_target: target, selected_content: '49' });
+  expect(pageStore.get(composer.fileContextAtom)).toBeNull();
+
+  const waiting = { id: '1', runId: '1', document: [['Make it 50']], question };
+  act(() => editWaiting(waiting as unknown as WaitingQuestion));
+  await act(() => result.current.handleSubmit('Make it 51'));
+  expect(ask.mock.lastCall?.[0]).toMatchObject({ file_target: target, selected_content: '49' });
+});
+
 test('a question that could not be sent keeps its attachments', async () => {
   vi.spyOn(chatSubmissionService, 'handleChatSubmit').mockResolvedValue(false);
   const { result } = renderHook(() => useChatComposerController({ contextKey: 'chatWindow' }), {

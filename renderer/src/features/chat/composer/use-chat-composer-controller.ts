@@ -38,6 +38,7 @@ export function useChatComposerController({
     const { get } = pageStore;
     const images = get(composer.attachedImagesAtom);
     const canvasContext = get(composer.canvasContextAtom);
+    const fileContext = get(composer.fileContextAtom);
     const isCanvasRequested = get(composer.isCanvasRequestedAtom);
     const tags = get(composer.fileMetasAtom);
     const projectId = get(projectIdAtom);
@@ -46,6 +47,7 @@ export function useChatComposerController({
     const isAccepted = await chatSubmissionService.handleChatSubmit(text, tags, images, canvasContext, {
       document,
       editedId,
+      fileContext,
       isCanvasRequested,
     });
     if (!isAccepted) return false;
@@ -55,6 +57,7 @@ export function useChatComposerController({
     // Attachments that were added while sending belong to the next question.
     composer.removeAttachedImages(images.map(({ id }) => id));
     if (get(composer.canvasContextAtom) === canvasContext) composer.clearCanvasContext();
+    if (get(composer.fileContextAtom) === fileContext) composer.clearFileContext();
     if (get(projectIdAtom) === projectId) afterSubmit?.();
     return true;
   };

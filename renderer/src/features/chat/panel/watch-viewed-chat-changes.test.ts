@@ -6,7 +6,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { conversationActivityAtom, markCompleted } from '../run/conversation-activity.ts';
 import { watchViewedChatChanges } from './watch-viewed-chat-changes.ts';
 
-const { canvasContextAtom, setCanvasContext } = composers.chatWindow;
+const { canvasContextAtom, setCanvasContext, fileContextAtom, setFileContext } = composers.chatWindow;
 const view = (id: string | null) => pageStore.set(viewingChatIdAtom, id);
 
 test('opening a conversation clears marks, the selection of other canvases and its sign for a new answer', () => {
@@ -24,5 +24,11 @@ test('opening a conversation clears marks, the selection of other canvases and i
   expect(pageStore.get(canvasContextAtom)).not.toBeNull();
   view(null);
   expect(pageStore.get(canvasContextAtom)).toBeNull();
+
+  view('2');
+  setFileContext({ conversationId: '2', target: { artifact_id: 1, label: 'a.xlsx' }, selectedContent: '' });
+  expect(pageStore.get(fileContextAtom)).not.toBeNull();
+  view('3');
+  expect(pageStore.get(fileContextAtom)).toBeNull();
   stop();
 });

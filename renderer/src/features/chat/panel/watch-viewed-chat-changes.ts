@@ -15,9 +15,11 @@ export function watchViewedChatChanges(): () => void {
     const { id: editedId } = pageStore.get(editedWaitingAtom) ?? {};
     if (editedId && !pageStore.get(viewedWaitingAtom).some((waiting) => waiting.id === editedId))
       stopEditing();
-    const { canvasContextAtom, clearCanvasContext } = composers.chatWindow;
-    const context = pageStore.get(canvasContextAtom);
-    if (context && context.conversationId !== id) clearCanvasContext();
+    const { canvasContextAtom, clearCanvasContext, fileContextAtom, clearFileContext } = composers.chatWindow;
+    const isOfOther = (context: { conversationId: string } | null) =>
+      context && context.conversationId !== id;
+    if (isOfOther(pageStore.get(canvasContextAtom))) clearCanvasContext();
+    if (isOfOther(pageStore.get(fileContextAtom))) clearFileContext();
     if (id !== null) clearActivity(id);
   });
 }

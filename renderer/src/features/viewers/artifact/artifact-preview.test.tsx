@@ -2,12 +2,17 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useAtomValue } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { asType, clearPanels, openPanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ArtifactPreview as Description } from '#shared/service-api/artifacts.ts';
 import { artifactPanelKind } from './artifact-panel.tsx';
 import { switchArtifactVersion } from './artifact-versions.ts';
+// Loaded on first use, which the clock of these tests would not wait for.
+import './part/artifact-workbook.tsx';
 
 vi.mock('../excel/excel-viewer.tsx', () => ({
   ExcelViewer: ({ filePath, renderUrl }: Record<string, string>) => `excel ${filePath} ${renderUrl}`,
@@ -52,6 +57,10 @@ async function show(): Promise<HTMLElement> {
   return container;
 }
 
+/** Without the bar in which a part of the file is chosen. */
+const textOf = (view: HTMLElement) =>
+  view.textContent.replace(view.querySelector('form')?.textContent ?? '', '');
+
 const pass = (milliseconds: number) => act(() => vi.advanceTimersByTimeAsync(milliseconds));
 
 test('a preview in the making is asked for again for two minutes, and then as often as the user wants', async () => {
@@ -60,10 +69,10 @@ test('a preview in the making is asked for again for two minutes, and then as of
   expect(asked.mock.calls).toEqual([['3/7/매출 표.xlsx']]);
   await pass(3000);
   expect(asked).toHaveBeenCalledTimes(3);
-  expect(view.textContent).toBe('미리보기를 준비하고 있습니다.');
+  expect(textOf(view)).toBe('미리보기를 준비하고 있습니다.');
 
   await pass(117_000);
-  expect(view.textContent).toMatch(/^미리보기 준비가 지연되고 있습니다/);
+  expect(textOf(view)).toMatch(/^미리보기 준비가 지연되고 있습니다/);
   const count = asked.mock.calls.length;
   await pass(60_000);
   expect(asked).toHaveBeenCalledTimes(count);
@@ -73,7 +82,7 @@ test('a preview in the making is asked for again for two minutes, and then as of
   expect(asked.mock.calls.length).toBeGreaterThanOrEqual(count + 2);
   description = { status: 'ready', kind: 'excel', excel_url: '/file' };
   await pass(1600);
-  expect(view.textContent).toBe('excel artifact-preview:3:7:매출 표.xlsx blob:1');
+  expect(textOf(view)).toBe('excel artifact-preview:3:7:매출 표.xlsx blob:1');
 });
 
 test('the versions of a file share a preview, which shows one until the next is there', async () => {
@@ -84,13 +93,13 @@ test('the versions of a file share a preview, which shows one until the next is 
 
   description = { ...description, excel_url: '/second' };
   act(() => switchArtifactVersion('panel', second, { kind: 'updated', previous: first }));
-  expect(view.textContent).toMatch(/blob:1$/);
+  expect(textOf(view)).toMatch(/blob:1$/);
   await pass(10);
-  expect(view.textContent).toMatch(/^새 버전\(v2\)으로 업데이트됨이전 버전\(v1\) 보기excel .+ blob:2$/);
+  expect(textOf(view)).toMatch(/^새 버전\(v2\)으로 업데이트됨이전 버전\(v1\) 보기excel .+ blob:2$/);
   expect(released).toEqual(['blob:1']);
 
   fireEvent.click(screen.getByText('이전 버전(v1) 보기'));
-  expect(view.textContent).toMatch(/^이전 버전\(v1\)을 보고 있습니다최신 버전\(v2\) 보기/);
+  expect(textOf(view)).toMatch(/^이전 버전\(v1\)을 보고 있습니다최신 버전\(v2\) 보기/);
   fireEvent.click(screen.getByText('최신 버전(v2) 보기'));
   expect(screen.queryByText(/보기$/)).toBeNull();
 });
@@ -106,7 +115,7 @@ test('a version without a preview does not pass for the one before while it is a
   act(() => switchArtifactVersion('panel', { artifactId: '8', filename: '매출 표.xlsx', versionNumber: 2 }));
   await pass(1500);
   for (let second = 0; second < 10; second++) {
-    expect(view.textContent).toMatch(/준비하지 못했습니다/);
+    expect(textOf(view)).toMatch(/준비하지 못했습니다/);
     await pass(1000);
   }
 });
@@ -120,7 +129,7 @@ test.each<[string, Description, RegExp]>([
   ['a refusal can be asked again', { status: 'unavailable', kind: 'pdf' }, /준비하지 못했습니다.*다시 확인$/],
 ])('%s', async (_what, answer, text) => {
   description = answer;
-  expect((await show()).textContent).toMatch(text);
+  expect(textOf(await show())).toMatch(text);
 });
 
 test('a long table shows its beginning and its end, with the rows numbered', async () => {
@@ -144,5 +153,33 @@ test.each([
 ])('a table of unknown size says what it can', async (file, text) => {
   description = { status: 'ready', kind: 'table', table_url: '/table' };
   table = file;
-  expect((await show()).textContent).toMatch(text);
+  expect(textOf(await show())).toMatch(text);
+});
+
+test.each([
+  ['b3:A2', 'orders.csv · A2:B3', 'F-200\t49\nF-351\t62'],
+  ['', 'orders.csv', ''],
+  ['C2', undefined, undefined],
+  ['B2:', undefined, undefined],
+])('of a table the cells "%s" are attached to the next question', async (address, label, text) => {
+  description = { status: 'ready', kind: 'table', table_url: '/table' };
+  table = {
+    rows: [
+      ['Part', 'Price'],
+      ['F-200', 49],
+      ['F-351', 62],
+    ],
+    columns_total: 2,
+    rows_total: 3,
+  };
+  act(() => switchArtifactVersion('panel', { artifactId: '8', filename: 'orders.csv', versionNumber: 2 }));
+  await show();
+  composers.chatWindow.reset();
+  const field = screen.getByRole('textbox');
+  fireEvent.change(field, { target: { value: address } });
+  fireEvent.click(screen.getByRole('button', { name: '채팅에 첨부' }));
+  const context = pageStore.get(composers.chatWindow.fileContextAtom);
+  expect([context?.target.label, context?.selectedContent]).toEqual([label, text]);
+  expect(field.ariaInvalid ?? field.getAttribute('aria-invalid')).toBe(label === undefined ? 'true' : null);
+  if (label) expect(pageStore.get(viewingChatIdAtom)).toBe('3');
 });

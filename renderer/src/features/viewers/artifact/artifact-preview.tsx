@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from 'react';
+import { type ReactNode, type Ref, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
@@ -9,13 +9,17 @@ import { ArtifactTablePreview } from './artifact-table-preview.tsx';
 import { ArtifactVersionNotice } from './artifact-version-notice.tsx';
 import type { ArtifactVersionNotice as Notice } from './artifact-versions.ts';
 import { downloadArtifact } from './download-artifact.ts';
+import type { ArtifactFile } from './part/attach-file.ts';
+import { PassageBar } from './part/passage-bar.tsx';
 import { usePreview } from './use-preview.ts';
 import { type PreviewFile, previewFilePath, usePreviewFile } from './use-preview-file.ts';
 
 const DocumentTextView = loadLater(
   async () => (await import('../text/document-text-view.tsx')).DocumentTextView,
 );
-const ExcelViewer = loadLater(async () => (await import('../excel/excel-viewer.tsx')).ExcelViewer);
+const ArtifactWorkbook = loadLater(
+  async () => (await import('./part/artifact-workbook.tsx')).ArtifactWorkbook,
+);
 const HtmlFrame = loadLater(async () => (await import('../html/html-frame.tsx')).HtmlFrame);
 const ImageDocumentViewer = loadLater(
   async () => (await import('../image/image-document-viewer.tsx')).ImageDocumentViewer,
@@ -60,12 +64,14 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
   const { t } = useTranslation('viewers');
   const { preview, hasFailed, isTakingLonger, askedAt, askAgain } = usePreview(artifact, downloadUrl);
   const [file, setFile] = usePreviewFile(preview, askedAt);
+  const [content, setContent] = useState<HTMLElement | null>(null);
 
   if (preview?.kind === 'text' && preview.text_content !== undefined && !hasFailed) {
     return (
       <>
         {preview.truncated && <p className={styles.note}>{t('previewTextTruncated')}</p>}
-        <Content>
+        <PassageBar file={artifact} content={content} />
+        <Content ref={setContent}>
           <DocumentTextView
             content={preview.text_content}
             documentKey={artifact.artifactId}
@@ -77,7 +83,7 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
     );
   }
   if (preview?.kind === 'table' && preview.table_url) {
-    return <ArtifactTablePreview tableUrl={preview.table_url} />;
+    return <ArtifactTablePreview file={artifact} tableUrl={preview.table_url} />;
   }
 
   const isRefused = hasFailed || preview?.status === 'failed' || preview?.status === 'unavailable';
@@ -105,10 +111,11 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
       {file.kind === 'pdf' && preview?.truncated && (
         <p className={styles.note}>{t('previewFirstPagesOnly', { pages: preview.page_count ?? 0 })}</p>
       )}
-      <Content>
+      {(file.kind === 'pdf' || file.kind === 'html') && <PassageBar file={artifact} content={content} />}
+      <Content ref={setContent}>
         <FileViewer
           file={file}
-          filename={filename}
+          artifact={artifact}
           filePath={`artifact-preview:${conversationId}:${rootArtifactId ?? artifactId}:${filename}`}
           downloadUrl={downloadUrl}
           onFailure={() => setFile({ status: 'failed' })}
@@ -120,17 +127,18 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
 
 interface FileViewerProps {
   file: Extract<PreviewFile, { status: 'ready' }>;
-  filename: string;
+  artifact: ArtifactFile;
   /** Known to no folder; its ending is the file's. */
   filePath: string;
   downloadUrl?: string;
   onFailure(): void;
 }
 
-function FileViewer({ file, filename, filePath, downloadUrl, onFailure }: FileViewerProps) {
+function FileViewer({ file, artifact, filePath, downloadUrl, onFailure }: FileViewerProps) {
+  const { filename } = artifact;
   if (file.kind === 'html') return <HtmlFrame html={file.html} title={filename} />;
   const shown = { filePath, renderUrl: file.objectUrl };
-  if (file.kind === 'excel') return <ExcelViewer {...shown} />;
+  if (file.kind === 'excel') return <ArtifactWorkbook file={artifact} {...shown} />;
   if (file.kind === 'pdf') {
     const onDownload = downloadUrl ? () => void downloadArtifact(downloadUrl) : undefined;
     return <PdfDocumentViewer {...shown} fileName={filename} onDownload={onDownload} />;
@@ -139,9 +147,9 @@ function FileViewer({ file, filename, filePath, downloadUrl, onFailure }: FileVi
 }
 
 /** What shows the file loads on first use. */
-function Content({ children }: { children: ReactNode }) {
+function Content({ ref, children }: { ref: Ref<HTMLDivElement>; children: ReactNode }) {
   return (
-    <div className={styles.content}>
+    <div ref={ref} className={styles.content}>
       <ViewerErrorBoundary>
         <Suspense fallback={<ArtifactPreviewLoading />}>{children}</Suspense>
       </ViewerErrorBoundary>

@@ -30,6 +30,7 @@ vi.mock('./kit/sheet-view.ts', () => ({
         if (cells) events.push(`row ${cells.area.startRow}`);
       },
       onSheetChange: () => ({ [Symbol.dispose]() {} }),
+      onSelectionChange: () => ({ [Symbol.dispose]() {} }),
       [Symbol.dispose]: () => events.push(`close ${name}`),
     };
   },

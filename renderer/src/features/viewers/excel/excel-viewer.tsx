@@ -12,6 +12,7 @@ import {
 import { useTranslation } from 'react-i18next';
 import { MemoryNeed } from '#renderer/features/panels/pane-content.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
+import type { CellRange } from '#shared/service-api/cell-range.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import type { CitationTarget } from '../passage/citation-target.ts';
 import styles from './excel-viewer.module.css';
@@ -21,6 +22,7 @@ import { isTooLarge, type WorkbookSource } from './load/load-workbook.ts';
 import { describeCells, locateCells } from './locate-cells.ts';
 import { SheetTabs } from './sheet-tabs.tsx';
 import { useWorkbook } from './use-workbook.ts';
+import type { CellArea } from './worker/snapshot.ts';
 
 /** With more of them a workbook takes hundreds of megabytes. */
 const MOST_ROWS_KEPT = 50_000;
@@ -28,12 +30,17 @@ const MOST_ROWS_KEPT = 50_000;
 interface ExcelViewerProps extends WorkbookSource {
   citation?: CitationTarget;
   onContentSettled?(error?: Error): void;
+  /** Selects these cells of the active sheet. */
+  selection?: CellArea;
+  /** Called when the user selects other cells. */
+  onSelect?(range: CellRange): void;
   /** Lets the owner lead through the workbook, once it is shown. */
   ref?: Ref<SheetControl | undefined>;
 }
 
 /** Shows a workbook or a text table to read, with its cited cells in view. */
-export function ExcelViewer({ citation, onContentSettled, ref, ...source }: ExcelViewerProps) {
+export function ExcelViewer(props: ExcelViewerProps) {
+  const { citation, onContentSettled, selection, onSelect, ref, ...source } = props;
   const { t } = useTranslation('viewers');
   const gridRef = useRef<HTMLDivElement>(null);
   const { view, workbook, error, retry } = useWorkbook(source, gridRef);
@@ -50,6 +57,21 @@ export function ExcelViewer({ citation, onContentSettled, ref, ...source }: Exce
   useEffect(() => {
     view?.showCells(citedCells);
   }, [view, citedCells]);
+
+  const select = useEffectEvent(() => {
+    const range = view?.control.getSelectedRange();
+    if (range) onSelect?.(range);
+  });
+  useEffect(() => {
+    const following = view?.onSelectionChange(select);
+    return () => following?.[Symbol.dispose]();
+  }, [view]);
+
+  const { startRow, endRow, startColumn, endColumn } = selection ?? {};
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same cells may come in a new record
+  useEffect(() => {
+    if (selection) view?.selectCells(selection);
+  }, [view, startRow, endRow, startColumn, endColumn]);
 
   const needMemory = useEffectEvent(useContext(MemoryNeed));
   useEffect(() => {

@@ -1,10 +1,5 @@
-import type {
-  CellRange,
-  Citation,
-  CitedPlace,
-  Region,
-  TextRange,
-} from '#shared/service-api/conversations.ts';
+import type { CellRange } from '#shared/service-api/cell-range.ts';
+import type { Citation, CitedPlace, Region, TextRange } from '#shared/service-api/conversations.ts';
 
 /** The passage that a reference of an answer leads to, in every form by which a viewer may find it. */
 export interface CitationTarget {

@@ -184,6 +184,22 @@ test('a question that was typed in a conversation waits there, where that is on 
   expect(pageStore.get(chatWindow.documentAtom)).toEqual(typed);
 });
 
+test('the part of a file that a question is to change is there again, in its own conversation only', async () => {
+  onTestFinished(() => pageStore.set(viewingChatIdAtom, null));
+  let endPage = keepDrafts();
+  await restored();
+  pageStore.set(viewingChatIdAtom, '7');
+  const target = { artifact_id: 3, label: 'Prices.xlsx' };
+  const fileContext = { conversationId: '7', target, selectedContent: '' };
+  chatWindow.setFileContext(fileContext);
+  endPage = await restart(endPage, 1);
+  expect(pageStore.get(chatWindow.fileContextAtom)).toEqual(fileContext);
+  await storeDrafts();
+  pageStore.set(viewingChatIdAtom, '8');
+  (await restart(endPage, 1))();
+  expect(pageStore.get(chatWindow.fileContextAtom)).toBeNull();
+});
+
 test('words that are taken along to another project do not come back in the first one', async () => {
   let endPage = keepDrafts();
   await restored();

@@ -10,6 +10,7 @@ import {
   type Composer,
   composers,
   documentOf,
+  type FileContext,
   type InputDocument,
   textOf,
 } from '#renderer/features/composer/composer.ts';
@@ -22,6 +23,7 @@ import { readLocally } from '#renderer/shared/storage/keep-locally.ts';
 import { storedRecord } from '#renderer/shared/storage/stored-record.ts';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { areaLog } from '#shared/log/area-log.ts';
+import { FileTarget } from '#shared/service-api/file-targets.ts';
 
 const log = areaLog('DRAFTS');
 
@@ -30,11 +32,23 @@ const STORED_WITHIN_MS = 2_000;
 
 const tagSchema = z.object({ path: z.string(), isFolder: z.boolean(), isPinned: z.boolean().optional() });
 const documentSchema = z.array(z.array(z.union([z.string(), tagSchema])));
+const fileContextSchema = z.object({
+  conversationId: z.string(),
+  target: FileTarget,
+  selectedContent: z.string(),
+});
 const draftsRecord = storedRecord<Drafts>({
-  schema: z.object({ chatWindow: documentSchema, home: documentSchema }),
+  schema: z.object({
+    chatWindow: documentSchema,
+    home: documentSchema,
+    fileContext: fileContextSchema.optional(),
+  }),
   upgrades: [(drafts) => drafts],
 });
-type Drafts = Record<'chatWindow' | 'home', InputDocument>;
+interface Drafts extends Record<'chatWindow' | 'home', InputDocument> {
+  /** What the question in the chat asks to change. */
+  fileContext?: FileContext;
+}
 
 const noDrafts: Drafts = { chatWindow: documentOf(''), home: documentOf('') };
 const EMPTY = draftsRecord.toText(noDrafts);
@@ -102,7 +116,7 @@ export function keepDrafts(): () => void {
     const drafts = await read(projectId);
     if (projectId !== pageStore.get(projectIdAtom)) return;
     restore(drafts);
-    restored = new Set(Object.values(drafts).map(textOf));
+    restored = new Set([drafts.chatWindow, drafts.home].map(textOf));
     clearSentDrafts();
     keptId = projectId;
     kept = draftsRecord.toText(drafts);
@@ -118,6 +132,7 @@ export function keepDrafts(): () => void {
     },
     pageStore.sub(projectIdAtom, () => void changeProject()),
     pageStore.sub(composers.chatWindow.documentAtom, writeSoon),
+    pageStore.sub(composers.chatWindow.fileContextAtom, writeSoon),
     pageStore.sub(composers.home.documentAtom, writeSoon),
     pageStore.sub(unsentQuestionAtom, writeSoon),
     pageStore.sub(waitingQuestionsAtom, clearSentDrafts),
@@ -129,13 +144,17 @@ function presentDrafts(): Drafts {
   const { chatWindow, home } = composers;
   const action = pageStore.get(selectedQuickActionAtom);
   // A waiting question that is being edited is kept where it waits.
-  const written = pageStore.get(editedWaitingAtom)?.aside.document ?? pageStore.get(chatWindow.documentAtom);
+  const { document: written, fileContext } = pageStore.get(editedWaitingAtom)?.aside ?? {
+    document: pageStore.get(chatWindow.documentAtom),
+    fileContext: pageStore.get(chatWindow.fileContextAtom),
+  };
   const text = textOf(written);
   // A form that nobody has filled in is none of its user's words.
   const isTyped = text.trim() !== '' && !(action && text === quickActionTemplateText(action.id));
   return {
     chatWindow: isTyped ? written : documentOf(pageStore.get(unsentQuestionAtom) ?? ''),
     home: pageStore.get(home.documentAtom),
+    ...(fileContext && { fileContext }),
   };
 }
 
@@ -164,12 +183,15 @@ function write(projectId: number, drafts: string): Promise<boolean> {
   return stored;
 }
 
-function restore({ chatWindow, home }: Drafts): void {
+function restore({ chatWindow, home, fileContext }: Drafts): void {
   // Where the home is on view, the chat's question would wait unseen.
   const isHomeOnView = pageStore.get(hasNoPanelsAtom) && pageStore.get(viewingChatIdAtom) === null;
   const isForHome = isHomeOnView && textOf(home).trim() === '';
   restoreInto(composers.home, isForHome ? chatWindow : home);
-  if (!isForHome) restoreInto(composers.chatWindow, chatWindow);
+  if (isForHome) return;
+  restoreInto(composers.chatWindow, chatWindow);
+  if (fileContext?.conversationId === pageStore.get(viewingChatIdAtom))
+    composers.chatWindow.setFileContext(fileContext);
 }
 
 function restoreInto({ isEmptyAtom, setDocument }: Composer, draft: InputDocument): void {

@@ -5,6 +5,7 @@ import {
   type AttachedImage,
   type CanvasContext,
   documentOf,
+  type FileContext,
   type FileMeta,
   type InputDocument,
 } from '#renderer/features/composer/composer.ts';
@@ -49,6 +50,7 @@ interface Typed {
   document: InputDocument;
   /** The id of the waiting question that this one replaces. */
   editedId?: string;
+  fileContext?: FileContext | null;
   isCanvasRequested?: boolean;
 }
 
@@ -80,6 +82,7 @@ class ChatSubmissionService {
     if (attachedImages.some(({ status }) => status === 'uploading')) {
       return refuse(i18next.t('chat:imageUploading'));
     }
+    const { fileContext, isCanvasRequested } = typed ?? {};
     const { title, prompt } = pageStore.get(selectedQuickActionAtom) ?? {};
     const ownPart = {
       content,
@@ -90,7 +93,11 @@ class ChatSubmissionService {
         selected_content: canvasContext.selectedContent,
         canvas_context: canvasContext,
       }),
-      ...(typed?.isCanvasRequested && { canvas_requested: true }),
+      ...(fileContext && {
+        file_target: fileContext.target,
+        ...(fileContext.selectedContent && { selected_content: fileContext.selectedContent }),
+      }),
+      ...(isCanvasRequested && { canvas_requested: true }),
     };
     const isAccepted = this.ask(ownPart, typed);
     // A quick action applies to one question only.

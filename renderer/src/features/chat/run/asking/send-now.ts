@@ -10,7 +10,8 @@ const log = areaLog('CHAT');
 
 /** A running answer can take only text and documents, so other questions must wait until it has ended. */
 export function canSendNow({ runId, question }: WaitingQuestion): boolean {
-  const hasMore = question.images.length > 0 || question.selected_content !== undefined;
+  const { images, selected_content, file_target } = question;
+  const hasMore = images.length > 0 || selected_content !== undefined || file_target !== undefined;
   return !hasMore || !chatSubmissionService.isBusy(runId);
 }
 

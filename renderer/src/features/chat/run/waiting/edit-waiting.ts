@@ -13,17 +13,18 @@ const composer = composers.chatWindow;
 export const editedWaitingAtom = atom<{ id: string; aside: ComposerContent } | null>(null);
 
 /** Moves a waiting question to the question field to edit it. It keeps its place in the queue. */
-export function editWaiting({ id, document, question }: WaitingQuestion): void {
+export function editWaiting({ id, runId, document, question }: WaitingQuestion): void {
   stopEditing();
   pageStore.set(editedWaitingAtom, { id, aside: composer.takeOut() });
   const images = question.images.map((uploadId) => {
     return { id: uploadId, uploadId, previewUrl: '', status: 'uploaded' as const };
   });
-  const { canvas_context: canvasContext } = question;
+  const { canvas_context: canvasContext, file_target: target, selected_content = '' } = question;
   composer.putIn({
     document,
     images,
     canvasContext: (canvasContext ?? null) as ComposerContent['canvasContext'],
+    fileContext: target ? { conversationId: runId, target, selectedContent: selected_content } : null,
     isCanvasRequested: question.canvas_requested ?? false,
   });
   for (const { id: imageId } of images) void showPreview(imageId);

@@ -1,6 +1,6 @@
-import type { FRange } from '@univerjs/preset-sheets-core';
 import type { FUniver } from '@univerjs/presets';
 import { isCommandKey } from '#renderer/shared/keyboard/keys.ts';
+import { selectedValues } from './selected-cells.ts';
 
 /** Copies the selected cells, as a table for spreadsheets and documents and as text for everything else. */
 export function copySelectedCells(api: FUniver, container: HTMLElement): Disposable {
@@ -11,7 +11,7 @@ export function copySelectedCells(api: FUniver, container: HTMLElement): Disposa
     'copy',
     (event) => {
       const isMeant = container.contains(document.activeElement) && getSelection()?.isCollapsed !== false;
-      const cells = isMeant && selectedCells(api);
+      const cells = isMeant && selectedValues(api);
       if (!cells) return;
       event.preventDefault();
       event.stopImmediatePropagation();
@@ -32,25 +32,6 @@ export function copySelectedCells(api: FUniver, container: HTMLElement): Disposa
     { capture: true, signal },
   );
   return { [Symbol.dispose]: () => listening.abort() };
-}
-
-/** What can be seen of them, as it is written. Of whole rows and columns it takes what is filled in. */
-function selectedCells(api: FUniver): string[][] | undefined {
-  const sheet = api.getActiveWorkbook()?.getActiveSheet();
-  const selected = sheet?.getActiveRange();
-  if (!sheet || !selected) return undefined;
-  const filled = sheet.getDataRange();
-  const last = (end: keyof FRange & ('getLastRow' | 'getLastColumn'), start: number) =>
-    Math.max(start, Math.min(selected[end](), filled[end]()));
-  const [row, column] = [selected.getRow(), selected.getColumn()];
-  const height = last('getLastRow', row) - row + 1;
-  const width = last('getLastColumn', column) - column + 1;
-  const visible = sheet.getSheet();
-  return sheet
-    .getRange(row, column, height, width)
-    .getDisplayValues()
-    .filter((_, i) => visible.getRowVisible(row + i))
-    .map((cells) => cells.filter((_, i) => visible.getColVisible(column + i)));
 }
 
 /** Tabs and line breaks between cells, as spreadsheets read it; a cell that holds such a sign stands in quotes. */

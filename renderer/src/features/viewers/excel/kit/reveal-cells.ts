@@ -3,6 +3,7 @@ import type { FUniver } from '@univerjs/presets';
 import type { CellArea } from '../worker/snapshot.ts';
 import { readToken } from './paper-colours.ts';
 import type { CitedCells } from './passage-mark.ts';
+import { selectedRange } from './selected-cells.ts';
 import { showSheet } from './sheet-control.ts';
 
 const PLACE_IN_PANE = 1 / 3;
@@ -21,6 +22,21 @@ export function revealCells(api: FUniver, { sheetId, area }: CitedCells, pane: H
   // One cell only: the kit would search within several.
   workbook.setActiveRange(sheet.getRange(area.startRow, area.startColumn));
   scrollTo(sheet, area, pane, isOtherSheet);
+}
+
+export function selectCells(api: FUniver, area: CellArea, pane: HTMLElement): void {
+  const workbook = api.getActiveWorkbook();
+  const sheet = workbook?.getActiveSheet();
+  const { startRow, startColumn, endRow, endColumn } = area;
+  if (!sheet || endRow >= sheet.getMaxRows() || endColumn >= sheet.getMaxColumns()) return;
+  const { row_start, row_end, column_start, column_end } = selectedRange(api) ?? {};
+  const selected = [row_start, row_end, column_start, column_end];
+  // Cells that the user has just selected stay where they are.
+  if (`${selected}` === `${[startRow + 1, endRow + 1, startColumn + 1, endColumn + 1]}`) return;
+  workbook?.setActiveRange(
+    sheet.getRange(startRow, startColumn, endRow - startRow + 1, endColumn - startColumn + 1),
+  );
+  scrollTo(sheet, area, pane, false);
 }
 
 /** Who follows a reference sees what it cites, also where the workbook hides it. */

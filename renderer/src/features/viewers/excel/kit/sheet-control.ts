@@ -1,7 +1,9 @@
 import type { FWorksheet } from '@univerjs/preset-sheets-core';
 import type { FUniver } from '@univerjs/presets';
 import { areaLog } from '#shared/log/area-log.ts';
+import type { CellRange } from '#shared/service-api/cell-range.ts';
 import { columnLetters } from './column-letters.ts';
+import { selectedRange, selectedValues } from './selected-cells.ts';
 
 const log = areaLog('ExcelViewer');
 
@@ -31,6 +33,9 @@ export interface SheetControl {
   getActiveSheetId(): string | undefined;
   getActiveSheetIndex(): number | undefined;
   getAllSheets(): SheetEntry[];
+  getSelectedRange(): CellRange | undefined;
+  /** What the selected cells contain. */
+  getSelectedValues(): string[][] | undefined;
 }
 
 export function createSheetControl(api: FUniver): SheetControl {
@@ -73,6 +78,8 @@ export function createSheetControl(api: FUniver): SheetControl {
           ...(sheet.isSheetHidden() && { isHidden: true }),
         })),
       ),
+    getSelectedRange: () => attempt('getSelectedRange', undefined, () => selectedRange(api)),
+    getSelectedValues: () => attempt('getSelectedValues', undefined, () => selectedValues(api)),
   };
 }
 

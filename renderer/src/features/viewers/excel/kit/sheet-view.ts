@@ -7,14 +7,14 @@ import {
 } from '@univerjs/preset-sheets-find-replace';
 import { ICommandService, IUniverInstanceService, LifecycleStages } from '@univerjs/presets';
 import { listenToFindKeys } from '../../find-keys.ts';
-import type { WorkbookSnapshot } from '../worker/snapshot.ts';
+import type { CellArea, WorkbookSnapshot } from '../worker/snapshot.ts';
 import { copySelectedCells } from './copy-cells.ts';
 import { createKit, kitTheme } from './create-kit.ts';
 import { FIND_DIALOG_CLASS, pinFindDialogToViewer } from './find-dialog.ts';
 import { moveSelection } from './move-selection.ts';
 import { BookmarkMark, type CitedCells, PassageMark } from './passage-mark.ts';
 import { isReadingCommand, keepFromEditing, ReadonlyModeBlock } from './read-only.ts';
-import { revealCells } from './reveal-cells.ts';
+import { revealCells, selectCells } from './reveal-cells.ts';
 import { createSheetControl, type SheetControl } from './sheet-control.ts';
 import { skipProtection } from './skip-protection.ts';
 
@@ -26,6 +26,10 @@ export interface SheetView extends Disposable {
   showCells(cells: CitedCells | undefined): void;
   /** Calls with each change of the active sheet. */
   onSheetChange(listener: () => void): Disposable;
+  /** Selects cells of the active sheet and brings them into view, unless it has no such cells. */
+  selectCells(area: CellArea): void;
+  /** Calls when the user has selected other cells. */
+  onSelectionChange(listener: () => void): Disposable;
 }
 
 export async function openSheetView(container: HTMLElement, snapshot: WorkbookSnapshot): Promise<SheetView> {
@@ -61,6 +65,7 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
 
   let marks = new DisposableStack();
   preparing.defer(() => marks.dispose());
+  let isSelecting = false;
   const cleanUp = preparing.move();
   return {
     control: createSheetControl(api),
@@ -84,12 +89,30 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
       marks.defer(() => inMargin.dispose());
       revealCells(api, cells, container);
     },
-    onSheetChange(listener) {
-      const listening = api.addEvent(api.Event.ActiveSheetChanged, listener);
-      return { [Symbol.dispose]: () => listening.dispose() };
+    onSheetChange: (listener) => listen('ActiveSheetChanged', listener),
+    selectCells(area) {
+      isSelecting = true;
+      selectCells(api, area, container);
+      isSelecting = false;
+    },
+    onSelectionChange(listener) {
+      const tell = () => !isSelecting && listener();
+      const listening = new DisposableStack();
+      // By the mouse, and by the keyboard.
+      listening.use(listen('SelectionMoveEnd', tell));
+      listening.use(listen('SelectionChanged', tell));
+      return listening;
     },
     [Symbol.dispose]: () => cleanUp.dispose(),
   };
+
+  function listen(
+    event: 'ActiveSheetChanged' | 'SelectionMoveEnd' | 'SelectionChanged',
+    listener: () => void,
+  ): Disposable {
+    const listening = api.addEvent(api.Event[event], listener);
+    return { [Symbol.dispose]: () => listening.dispose() };
+  }
 
   function introduceGrid(): void {
     const grid = host.querySelector<HTMLElement>('canvas[tabindex]');

@@ -1,0 +1,108 @@
+import type { Locator, Page } from '@playwright/test';
+import { Display } from '#chromium-shell/testing/display.ts';
+import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
+import { test as base, expect } from './fixtures.ts';
+import { ask, questionField } from './steps/ask.ts';
+import { CELLS } from './steps/marked-cells.ts';
+import { openProject } from './steps/open-project.ts';
+import { textsIn } from './texts.ts';
+
+const t = textsIn('en');
+
+/** On a display, so that requests are typed as people type them. */
+const test = base.extend<{ display: Display }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+  display: async ({}, use) => {
+    test.skip(!hasDisplayPrograms(), 'It takes Xvfb, openbox and xdotool.');
+    const display = await Display.start();
+    await use(display);
+    display.stop();
+  },
+  environment: async ({ display }, use) => use({ DISPLAY: display.name, TORVAN_HEADLESS: '' }),
+});
+
+const documents = {
+  'Spare parts.csv': 'Part,Price\nValve,8700\nFilter,400\nScrew,12',
+  'Travel rules.md':
+    '# Travel rules\n\n## Hotels\n\nUp to 90 a night. Ask first.\n\n## Trains\n\nBy rail. Ask first.',
+};
+
+const attach = (page: Page) => page.getByRole('button', { name: t('chat:fileRevisionAttach') });
+const target = (page: Page, label: string) => page.getByText(t('chat:fileRevisionTarget', { label })).last();
+
+test('only the cells change that were chosen in a workbook', async ({
+  application,
+  service,
+  folder,
+  display,
+}) => {
+  const page = await openProject({ application, service, folder }, documents);
+  const answer = page.locator('article').last();
+  await ask(page, 'Put the spare part prices into an Excel file');
+  await answer.getByRole('button', { name: 'Spare parts.xlsx' }).click();
+  const grid = page.locator(`[data-ui="excel-viewer.grid"] ${CELLS}`).first();
+  const range = page.getByRole('textbox', { name: t('chat:fileRevisionCellRange') });
+  await expect(async () => {
+    await grid.click({ position: { x: 240, y: 55 } });
+    await expect(range).toHaveValue('B2', { timeout: 1000 });
+  }).toPass();
+  await attach(page).click();
+  await expect(target(page, 'Spare parts.xlsx · B2')).toBeVisible();
+  await expect(questionField(page)).toBeFocused();
+  await display.type('Change it to 9000');
+  await display.press('Return');
+  await expect(page.getByText(t('viewers:previewUpdatedToVersion', { version: 2 }))).toBeVisible();
+  await expect.poll(() => cellsIn(page, grid)).toBe('Part\tPrice\nValve\t9000\nFilter\t400\nScrew\t12');
+
+  await expect(range).toHaveValue('A1:B4');
+
+  // By keyboard alone: a range that is not there, then one that is.
+  await range.click();
+  await display.press('ctrl+a');
+  await display.type('Z');
+  await display.press('Return');
+  await expect(page.getByRole('alert').filter({ hasText: t('chat:fileRevisionNoCells') })).toBeVisible();
+  await display.press('BackSpace');
+  await display.type('b2:b3');
+  await display.press('Return');
+  await display.type('Lower the prices by 10%');
+  await display.press('Return');
+  await expect(page.getByText(t('viewers:previewUpdatedToVersion', { version: 3 }))).toBeVisible();
+  await expect.poll(() => cellsIn(page, grid)).toBe('Part\tPrice\nValve\t8100\nFilter\t360\nScrew\t12');
+});
+
+test('only the passage changes that was chosen in a document', async ({
+  application,
+  service,
+  folder,
+  display,
+}) => {
+  const page = await openProject({ application, service, folder }, documents);
+  const answer = page.locator('article').last();
+  await ask(page, 'Make a Word document of the travel rules');
+  await answer.getByRole('button', { name: 'Travel rules.docx' }).click();
+  const lines = page.locator('.textLayer').getByText('Ask first.');
+  await lines.last().click({ clickCount: 3 });
+  await attach(page).click();
+  await expect(target(page, 'Travel rules.docx')).toBeVisible();
+  await display.type('Replace Ask first with Just go');
+  await display.press('Return');
+  await expect(page.getByText(t('viewers:previewUpdatedToVersion', { version: 2 }))).toBeVisible();
+  await expect(page.locator('.textLayer').getByText('By rail. Just go.')).toBeVisible();
+  await expect(page.locator('.textLayer').getByText('Up to 90 a night. Ask first.')).toBeVisible();
+});
+
+/** As a spreadsheet would get them. */
+async function cellsIn(page: Page, grid: Locator): Promise<string> {
+  await grid.focus();
+  await page.keyboard.press('Control+a');
+  return page.evaluate(() => {
+    const event = new ClipboardEvent('copy', {
+      clipboardData: new DataTransfer(),
+      bubbles: true,
+      cancelable: true,
+    });
+    document.activeElement?.dispatchEvent(event);
+    return event.clipboardData?.getData('text/plain') ?? '';
+  });
+}

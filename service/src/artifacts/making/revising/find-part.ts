@@ -1,0 +1,116 @@
+import type { CellRange } from '#shared/service-api/cell-range.ts';
+import type { FilePart } from '#shared/service-api/file-targets.ts';
+import { type Block, markedText } from '../../../processing/markup-blocks.ts';
+import { cellIn, holdersIn, type Piece, type TextHolder, textOf, wholeOf } from './piece.ts';
+
+/** `missing`: it is not there. `ambiguous`: it is there several times, and nothing tells which one is meant. */
+export type NotFound = 'missing' | 'ambiguous';
+
+type Passage = Extract<FilePart, { kind: 'passage' }>;
+
+interface FileText {
+  blocks: readonly Block[];
+  /** Whether the bullets and numbers of lists are part of the text that people see and select. */
+  hasMarks: boolean;
+}
+
+/** Finds a part of a file. Its texts are in the order in which they are read. */
+export function findPart({ blocks, hasMarks }: FileText, part?: FilePart): Piece[] | NotFound {
+  switch (part?.kind) {
+    case undefined:
+      return blocks.flatMap(holdersIn).map(wholeOf);
+    case 'cells':
+      return cellsIn(blocks, part.range);
+    case 'passage':
+      return passageIn({ blocks, hasMarks }, part);
+    case 'slide':
+      return 'missing';
+  }
+}
+
+export function isSameText(pieces: readonly Piece[], others: readonly Piece[]): boolean {
+  return (
+    pieces.length === others.length &&
+    pieces.every((piece, i) => textOf(piece) === textOf(others[i] as Piece))
+  );
+}
+
+function cellsIn(blocks: readonly Block[], range: CellRange): Piece[] | NotFound {
+  const table = blocks.find((block) => block.kind === 'table');
+  const pieces = table?.rows.slice(range.row_start - 1, range.row_end).flatMap((row) =>
+    row.slice(range.column_start - 1, range.column_end).map((_, i) => {
+      return wholeOf(cellIn(table, row, range.column_start - 1 + i));
+    }),
+  );
+  return pieces?.length ? pieces : 'missing';
+}
+
+/** Where a letter of the text is. Of a mark, it is the beginning of the text after it. */
+interface Letter {
+  holder: TextHolder;
+  offset: number;
+  isMark: boolean;
+}
+
+/** Compares letters only, because a preview breaks lines and separates cells in its own way. */
+function passageIn(text: FileText, { text: wanted, before, after }: Passage): Piece[] | NotFound {
+  const { letters, places } = lettersIn(text);
+  const sought = withoutSpace(wanted);
+  if (!sought) return 'missing';
+  const found: { start: number; fit: number }[] = [];
+  for (let start = letters.indexOf(sought); start >= 0; start = letters.indexOf(sought, start + 1)) {
+    const fit =
+      commonLength(reversed(letters.slice(0, start).slice(-before.length)), reversed(withoutSpace(before))) +
+      commonLength(
+        letters.slice(start + sought.length, start + sought.length + after.length),
+        withoutSpace(after),
+      );
+    found.push({ start, fit });
+  }
+  found.sort((one, other) => other.fit - one.fit);
+  const [best, second] = found;
+  if (!best) return 'missing';
+  if (best.fit === second?.fit) return 'ambiguous';
+  const pieces = piecesOf(places.slice(best.start, best.start + sought.length));
+  return pieces.length > 0 ? pieces : 'missing';
+}
+
+function lettersIn({ blocks, hasMarks }: FileText): { letters: string; places: Letter[] } {
+  const letters: string[] = [];
+  const places: Letter[] = [];
+  for (const holder of blocks.flatMap(holdersIn)) {
+    const { block, text } = holder;
+    const shown = hasMarks && block.kind !== 'table' ? markedText(block) : text;
+    const markLength = shown.length - text.length;
+    for (let i = 0; i < shown.length; i++) {
+      const letter = withoutSpace(shown[i] ?? '');
+      if (!letter) continue;
+      letters.push(letter);
+      places.push({ holder, offset: Math.max(0, i - markLength), isMark: i < markLength });
+    }
+  }
+  return { letters: letters.join(''), places };
+}
+
+function piecesOf(places: readonly Letter[]): Piece[] {
+  const pieces: Piece[] = [];
+  for (const { holder, offset, isMark } of places) {
+    const last = pieces.at(-1);
+    if (last?.holder === holder) last.end = offset + 1;
+    else if (!isMark) pieces.push({ holder, start: offset, end: offset + 1 });
+  }
+  return pieces;
+}
+
+/** Also without the signs that allow a long word to break. */
+function withoutSpace(text: string): string {
+  return text.replace(/[\s\u200b]+/g, '');
+}
+
+function commonLength(one: string, other: string): number {
+  let length = 0;
+  while (length < one.length && one[length] === other[length]) length++;
+  return length;
+}
+
+const reversed = (text: string) => text.split('').reverse().join('');

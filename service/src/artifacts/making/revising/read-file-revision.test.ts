@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { type FileRevision, readFileRevision } from './read-file-revision.ts';
+
+const row = (...cells: string[]): FileRevision => ({ kind: 'addRow', cells, isTotal: false });
+const set = (to: string, from?: string): FileRevision => ({ kind: 'replace', to, ...(from && { from }) });
+const times = (factor: number): FileRevision => ({ kind: 'calculate', factor, summand: 0 });
+
+test.each<[string, FileRevision | 'unknown' | undefined]>([
+  ['8700을 9000으로 바꿔 줘', set('9000', '8700')],
+  ['9,000원으로 바꿔 줘', set('9,000원')],
+  ["이 값을 '품절'로 바꿔 줘", set('품절')],
+  ['Change the value to 9000', set('9000')],
+  ['make it 9000', set('9000')],
+  ['이 부분을 영어로 바꿔 줘', 'unknown'],
+  ['Change this to English', 'unknown'],
+  ['새 행을 추가해 줘: 나사, 1,200', row('나사', '1,200')],
+  ['나사,300을 새 행으로 추가해 줘', row('나사', '300')],
+  ['아래에 행 하나 추가해 줘', row()],
+  ['Add a row with Screw, 300', row('Screw', '300')],
+  ['Add Screw, 300 as a new row', row('Screw', '300')],
+  ['합계 행을 추가해 줘', { kind: 'addRow', cells: ['합계'], isTotal: true }],
+  ['Add a total row', { kind: 'addRow', cells: ['total'], isTotal: true }],
+  ['이 행을 지워 줘', { kind: 'deleteRows' }],
+  ['Delete these rows', { kind: 'deleteRows' }],
+  ['이 문장을 지워 줘', { kind: 'delete' }],
+  ['비워 줘', { kind: 'delete' }],
+  ['단가를 10% 올려 줘', times(1.1)],
+  ['Reduce these prices by 10%', times(0.9)],
+  ['500원 깎아 줘', { kind: 'calculate', factor: 1, summand: -500 }],
+  ['여기에 "품절"이라고 써 줘', { kind: 'write', text: '품절' }],
+  ['두 문장으로 줄여 줘', { kind: 'shorten', sentences: 2 }],
+  ['왜 이 값이 높아?', undefined],
+])('%s', (request, revision) => expect(readFileRevision(request)).toEqual(revision));

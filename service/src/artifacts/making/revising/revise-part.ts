@@ -1,0 +1,206 @@
+import { findWording, withoutBlank } from '../../../canvases/revising/replace-wording.ts';
+import { sentencesIn } from '../../../canvases/revising/sentences.ts';
+import { type Block, BULLET } from '../../../processing/markup-blocks.ts';
+import { toNumber } from '../table.ts';
+import { isWhole, type Piece, textOf, writePiece } from './piece.ts';
+import type { FileRevision } from './read-file-revision.ts';
+
+/** Why a change that was understood is not made. */
+export type Hindrance =
+  | 'wordingMissing'
+  | 'alreadyShort'
+  | 'noNumbers'
+  | 'tooManyCells'
+  /** It takes rows of a table, or else paragraphs. */
+  | 'noRows'
+  | 'noParagraphs';
+
+/** What to carry out. The texts to add have been found or dictated. */
+export type PartRevision =
+  Exclude<FileRevision, { kind: 'add' | 'write' }> | { kind: 'write'; texts: readonly string[] };
+
+/** Changes a part of a file, and nothing else in its blocks. */
+export function revisePart(
+  blocks: Block[],
+  pieces: readonly Piece[],
+  revision: PartRevision,
+): Hindrance | undefined {
+  switch (revision.kind) {
+    case 'replace':
+      return replace(blocks, pieces, revision);
+    case 'delete':
+      for (const piece of pieces) remove(blocks, piece);
+      return undefined;
+    case 'shorten':
+      return shorten(blocks, pieces, revision.sentences);
+    case 'calculate':
+      return calculate(pieces, revision);
+    case 'list':
+      return makeList(blocks, pieces, revision.style);
+    case 'heading':
+      return makeHeading(blocks, pieces, revision.text);
+    case 'write':
+      return write(blocks, pieces, revision.texts);
+    case 'addRow':
+      return addRow(pieces, revision);
+    case 'deleteRows':
+      return deleteRows(blocks, pieces);
+  }
+}
+
+function replace(
+  blocks: Block[],
+  pieces: readonly Piece[],
+  { from, to }: Extract<FileRevision, { kind: 'replace' }>,
+): Hindrance | undefined {
+  if (from === undefined) {
+    for (const [i, piece] of pieces.entries()) {
+      if (i === 0 || piece.holder.row) writePiece(piece, to);
+      else remove(blocks, piece);
+    }
+    return undefined;
+  }
+  const number = toNumber(from);
+  let isFound = false;
+  for (const piece of pieces) {
+    const text = textOf(piece);
+    // A spreadsheet may group the digits of a number differently than the file.
+    const isNumber = piece.holder.row && number !== undefined && toNumber(text) === number;
+    const changes = isNumber ? [{ start: 0, end: text.length, text: to }] : findWording(text, from, to);
+    if (changes.length === 0) continue;
+    isFound = true;
+    for (const change of changes.reverse()) {
+      const [start, end] = [piece.start + change.start, piece.start + change.end];
+      writePiece({ ...piece, start, end }, change.text);
+    }
+    if (!piece.holder.text.trim()) remove(blocks, piece);
+  }
+  return isFound ? undefined : 'wordingMissing';
+}
+
+/** Removes a text, and its paragraph if nothing is left of it. Cells stay, so that the table keeps its shape. */
+function remove(blocks: Block[], piece: Piece): void {
+  const { holder, start, end } = piece;
+  if (isWhole(piece) && !holder.row) {
+    blocks.splice(blocks.indexOf(holder.block), 1);
+    return;
+  }
+  writePiece({ holder, start, end: withoutBlank(holder.text, { start, end, text: '' }).end }, '');
+  holder.text = holder.text.trimEnd();
+}
+
+/** Without a number of sentences, each text is cut by itself: the first half of several is no shorter text. */
+function shorten(blocks: Block[], pieces: readonly Piece[], wanted?: number): Hindrance | undefined {
+  const groups = wanted && !pieces[0]?.holder.row ? [pieces] : pieces.map((piece) => [piece]);
+  const dropped = groups.flatMap((group) => {
+    const sentences = group.flatMap((piece) =>
+      sentencesIn(textOf(piece)).map(({ text, start }) => {
+        return { ...piece, start: piece.start + start, end: piece.start + start + text.length };
+      }),
+    );
+    return sentences.slice(wanted ?? Math.ceil(sentences.length / 2));
+  });
+  for (const sentence of dropped.reverse()) remove(blocks, sentence);
+  return dropped.length > 0 ? undefined : 'alreadyShort';
+}
+
+function calculate(
+  pieces: readonly Piece[],
+  { factor, summand }: Extract<FileRevision, { kind: 'calculate' }>,
+): Hindrance | undefined {
+  const numbers = pieces.filter((piece) => toNumber(textOf(piece)) !== undefined);
+  for (const piece of numbers) {
+    const text = textOf(piece);
+    const changed = (toNumber(text) ?? 0) * factor + summand;
+    writePiece(
+      piece,
+      text.replace(/-?\d[\d,.]*/, (digits) => formattedLike(digits, changed)),
+    );
+  }
+  return numbers.length > 0 ? undefined : 'noNumbers';
+}
+
+function formattedLike(digits: string, value: number): string {
+  const decimals = digits.split('.')[1]?.length ?? 0;
+  return value.toLocaleString('en-US', {
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: Math.max(decimals, 2),
+    useGrouping: digits.includes(','),
+  });
+}
+
+function makeList(
+  blocks: Block[],
+  pieces: readonly Piece[],
+  style: 'bullets' | 'numbers' | 'tasks',
+): Hindrance | undefined {
+  const chosen = [...new Set(pieces.map(({ holder }) => holder.block))].flatMap((block) =>
+    block.kind === 'table' ? [] : [block],
+  );
+  const [first, ...others] = chosen;
+  if (!first) return 'noParagraphs';
+  let count = 0;
+  for (const block of chosen) {
+    const items = others.length > 0 ? [block] : sentencesIn(first.text);
+    const marked = items.map(({ text }): Block => {
+      const mark = style === 'numbers' ? `${++count}.` : BULLET;
+      return { kind: 'paragraph', text: text.trim(), mark };
+    });
+    blocks.splice(blocks.indexOf(block), 1, ...marked);
+  }
+  return undefined;
+}
+
+function makeHeading(blocks: Block[], [first]: readonly Piece[], text?: string): Hindrance | undefined {
+  const block = first?.holder.block;
+  if (!block || block.kind === 'table') return 'noParagraphs';
+  if (text && block.kind === 'heading') block.text = text;
+  else if (text) blocks.splice(blocks.indexOf(block), 0, { kind: 'heading', text });
+  else blocks.splice(blocks.indexOf(block), 1, { kind: 'heading', text: block.text });
+  return undefined;
+}
+
+function write(blocks: Block[], pieces: readonly Piece[], texts: readonly string[]): undefined {
+  const last = pieces.at(-1)?.holder.block;
+  const end = last ? blocks.indexOf(last) + 1 : blocks.length;
+  blocks.splice(end, 0, ...texts.map((text): Block => ({ kind: 'paragraph', text })));
+}
+
+function addRow(
+  pieces: readonly Piece[],
+  { cells, isTotal }: Extract<FileRevision, { kind: 'addRow' }>,
+): Hindrance | undefined {
+  const { block, row } = pieces.findLast(({ holder }) => holder.row)?.holder ?? {};
+  if (block?.kind !== 'table' || !row) return 'noRows';
+  const width = Math.max(...block.rows.map(({ length }) => length));
+  if (cells.length > width) return 'tooManyCells';
+  const chosen = new Set(pieces.map(({ holder }) => holder.row));
+  const [heading] = block.rows;
+  const summed = block.rows.filter((one) => one !== heading && (chosen.size === 1 || chosen.has(one)));
+  const added = Array.from({ length: width }, (_, column) => {
+    return cells[column] ?? (isTotal ? sumOf(summed.flatMap((one) => one[column] || [])) : '');
+  });
+  block.rows.splice(block.rows.indexOf(row) + 1, 0, added);
+  return undefined;
+}
+
+/** Empty unless all cells are numbers. */
+function sumOf(cells: readonly string[]): string {
+  const sum = cells.reduce((total, cell) => total + (toNumber(cell) ?? Number.NaN), 0);
+  return cells.length === 0 || Number.isNaN(sum) ? '' : formattedLike(cells[0] ?? '', sum);
+}
+
+function deleteRows(blocks: Block[], pieces: readonly Piece[]): Hindrance | undefined {
+  const chosen = new Set(pieces.map(({ holder }) => holder.row));
+  const tables = new Set(pieces.map(({ holder }) => holder.block));
+  let isFound = false;
+  for (const table of tables) {
+    if (table.kind !== 'table') continue;
+    isFound = true;
+    const left = table.rows.filter((row) => !chosen.has(row));
+    if (left.length === 0 && blocks.length > 1) blocks.splice(blocks.indexOf(table), 1);
+    // A spreadsheet has at least one row.
+    else table.rows = left.length > 0 ? left : [table.rows[0]?.map(() => '') ?? ['']];
+  }
+  return isFound ? undefined : 'noRows';
+}
