@@ -14,9 +14,10 @@ import type { PermanentFailure } from './jobs/runner.ts';
 import { DocumentSyncJob } from './jobs/sync-job.ts';
 import { docSyncLog } from './log/doc-sync-log.ts';
 import { RendererBroadcaster } from './pages/broadcaster.ts';
+import { compareContent } from './pages/compare-content.ts';
 import { RendererEventSender } from './pages/renderer-event-sender.ts';
 import { findProjectFile } from './pages/text-file.ts';
-import type { DocumentFolders, FileHashes } from './scanning/contract.ts';
+import type { DocumentFolders, FolderScanEntry } from './scanning/contract.ts';
 import { ServerClient } from './server/client.ts';
 import { DocumentRegistry } from './server/registry.ts';
 import { ServiceCalls } from './server/service-calls.ts';
@@ -124,8 +125,11 @@ export function startProjectRuntime(
     flow,
     registry,
     async hasContent(path, hash) {
-      const current = await readHash(folder.hashes, folderPath, path);
-      if (current === hash) return true;
+      const { isSame, current } = await compareContent(hash, {
+        find: () => findFile(folderPath, path),
+        read: async (file) => (await folder.hashes.calculate(folderPath, file, signal)).hash,
+      });
+      if (isSame) return true;
       if (current !== undefined) sender.sendHashUpdate({ [path]: current }, 'asked_for');
       background.start(flow.refresh({ source: 'file_has_changed', mode: 'changed_only' }));
       return false;
@@ -141,10 +145,10 @@ export function startProjectRuntime(
 }
 
 /** Nothing for a file that has gone. */
-async function readHash(hashes: FileHashes, folderPath: string, path: string): Promise<string | undefined> {
+async function findFile(folderPath: string, path: string): Promise<FolderScanEntry | undefined> {
   try {
     const { size, mtimeMs, ctimeMs } = await userFiles.stat(await findProjectFile(folderPath, path));
-    return (await hashes.calculate(folderPath, { path, size, mtimeMs, ctimeMs })).hash;
+    return { path, size, mtimeMs, ctimeMs };
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException;
     if (['ENOENT', 'ENOTDIR'].includes(code)) return undefined;

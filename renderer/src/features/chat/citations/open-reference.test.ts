@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
   activePanelAtom,
   asType,
@@ -111,6 +111,16 @@ test.each([
   });
   expect(pageStore.get(shownReferenceAtom)).toBe('r1');
   expect(toast.error).not.toHaveBeenCalled();
+});
+
+test('the stored passage is shown also if it takes long to see that the document was changed', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers();
+  const hasContent = () => new Promise((resolve) => setTimeout(resolve, 2500, { ok: true, data: false }));
+  vi.stubGlobal('window', { torvan: { docSync: { hasContent } } });
+  void openReference(highlighter, refer({ document_id: 2 }));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(pageStore.get(activePanelAtom)?.type).toBe('evidence');
 });
 
 test('an error is shown if the passage can’t be shown', async () => {

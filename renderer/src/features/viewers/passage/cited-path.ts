@@ -3,7 +3,6 @@ import { panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { docIdToMd5Atom, md5ToPathsAtom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 
 /** Tells where a cited document lies now; of several files with its content, one that is open already. */
 export const citedPathAtom = atom((get) => {
@@ -20,18 +19,14 @@ const citedPathsAtom = atom((get) => (documentId: number): readonly string[] => 
   return open === undefined ? paths : [open, ...paths.filter((path) => path !== open)];
 });
 
-/** A drive that doesn't respond keeps nobody from a document that is known. */
-const MAX_LOOK_MS = 1000;
-
 /** The same, but only if the file has not changed since its folder was last scanned. */
 export async function findCitedPath(documentId: number): Promise<string | undefined> {
   const projectId = pageStore.get(projectIdAtom);
   const md5 = pageStore.get(docIdToMd5Atom)?.get(documentId);
   for (const path of pageStore.get(citedPathsAtom)(documentId)) {
     if (projectId === null || md5 === undefined) return path;
-    const look = window.torvan.docSync.hasContent(projectId, path, md5);
-    const answer = await withinTimeLimit(look, MAX_LOOK_MS).catch(() => undefined);
-    if (!answer?.ok || answer.data) return path;
+    const answer = await window.torvan.docSync.hasContent(projectId, path, md5);
+    if (!answer.ok || answer.data) return path;
   }
   return undefined;
 }
