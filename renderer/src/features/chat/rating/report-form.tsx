@@ -51,7 +51,7 @@ export function ReportForm({ onSubmit, onCancel, isSaving }: ReportFormProps) {
         onChange={({ target }) => setComment(target.value)}
       />
       <div className={styles.ways}>
-        <Button type="submit" variant="primary" size="small" disabled={!reason} loading={isSaving}>
+        <Button type="submit" size="small" className={styles.submit} disabled={!reason} loading={isSaving}>
           {t('submitReport')}
         </Button>
         <Button size="small" onClick={onCancel}>
