@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { compileAtOnce } from './compile-at-once.ts';
 import { pageHead } from './page-head.ts';
 import { sampleDocuments } from './sample-documents.ts';
 import { standaloneSettings } from './standalone-settings.ts';
@@ -17,6 +18,7 @@ export default defineConfig(({ mode }) => ({
     react(),
     pageHead(),
     viewerEngines(),
+    compileAtOnce(),
     mode === 'development' && [standaloneSettings(), sampleDocuments()],
   ],
   build: {

@@ -35,6 +35,9 @@ const SWITCHES = [
   '--disable-hang-monitor',
   `--disable-features=${UNUSED_FEATURES}`,
   '--disable-popup-blocking',
+  // On the thread that receives scripts over HTTP, Chromium compiles modules anew at every start. Scripts of custom
+  // schemes don't pass that thread, so that Electron uses what it compiled before.
+  '--enable-features=BackgroundResourceFetch:background-script-response-processor/false',
   '--disable-search-engine-choice-screen',
   // Keeps frames in the process of their page, so that one DevTools session covers all of them.
   '--disable-site-isolation-trials',
