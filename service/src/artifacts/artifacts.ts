@@ -68,6 +68,8 @@ export class Artifacts {
 
   constructor(needs: Needs) {
     this.#needs = needs;
+    // Work that has failed may still cause errors later, which must not end the service.
+    this.#thread.on('error', (error) => log.warn('Work that had ended caused an error:', error));
   }
 
   async make(wanted: WantedArtifact, signal: AbortSignal): Promise<StoredArtifact> {

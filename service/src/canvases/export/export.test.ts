@@ -69,6 +69,20 @@ test('a Word file contains the line height, the size of pictures and emphasised 
   expect(text).toMatch(/<w:top [^>]*w:color="6B7280"/);
 });
 
+test('a PDF file contains pictures of all formats, and the names of those that are damaged', async () => {
+  const gif = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+  const damaged = 'iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0';
+  const pictures = [gif, damaged].map((data, index) => {
+    const type = index === 0 ? 'gif' : 'png';
+    return `<p><img src="data:image/${type};base64,${data}" alt="The ${type}"></p>`;
+  });
+  const path = await exported('pdf', pictures.join(''));
+  // One picture and its transparency.
+  expect((await readFile(path, 'latin1')).match(/\/Subtype \/Image/g)).toHaveLength(2);
+  const { passages } = await processDocument({ path, filename: 'a.pdf', contentType: '', workDir: folder });
+  expect(passages.map(({ text }) => text)).toEqual(['[The png]']);
+});
+
 test('Markdown keeps the formatting', async () => {
   const text = await readFile(await exported('md'), 'utf8');
   for (const piece of [

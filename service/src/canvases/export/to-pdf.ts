@@ -1,9 +1,10 @@
 import { createWriteStream } from 'node:fs';
-import { finished } from 'node:stream/promises';
+import { pipeline } from 'node:stream/promises';
 import PDFDocument from 'pdfkit';
 import { mainFont } from '../../processing/typesetting/fonts.ts';
 import { breakLines, type Looks, type Pdf, type Piece, setFont } from './break-lines.ts';
 import { pictureSize } from './picture-size.ts';
+import { picturesForPdf } from './pictures-for-pdf.ts';
 import type { Cell, Inline, Picture, RichBlock, Side } from './rich-text.ts';
 
 const MARGIN = 57;
@@ -24,20 +25,21 @@ interface Column {
 /** Writes a PDF file with A4 pages that look like the canvas in the editor. */
 export async function writePdf(blocks: readonly RichBlock[], path: string): Promise<void> {
   const pdf = new PDFDocument({ size: 'A4', margin: MARGIN, font: mainFont().font as unknown as string });
-  const file = createWriteStream(path);
-  pdf.pipe(file);
-  new Typesetter(pdf).setBlocks(blocks, { x: MARGIN, width: pdf.page.width - 2 * MARGIN });
+  const typesetter = new Typesetter(pdf, await picturesForPdf(blocks));
+  typesetter.setBlocks(blocks, { x: MARGIN, width: pdf.page.width - 2 * MARGIN });
   pdf.end();
-  await finished(file);
+  await pipeline(pdf, createWriteStream(path));
 }
 
 class Typesetter {
   readonly #pdf: Pdf;
+  readonly #pictures: ReadonlyMap<Picture, Buffer>;
   /** True while the height of a cell is measured. Nothing is drawn then. */
   #isMeasuring = false;
 
-  constructor(pdf: Pdf) {
+  constructor(pdf: Pdf, pictures: ReadonlyMap<Picture, Buffer>) {
     this.#pdf = pdf;
+    this.#pictures = pictures;
   }
 
   setBlocks(blocks: readonly RichBlock[], column: Column, align?: Cell['align']): void {
@@ -249,10 +251,10 @@ class Typesetter {
   }
 
   #setPicture(picture: Picture, column: Column): void {
-    const { bytes, name, source } = picture;
+    const { name, source } = picture;
+    const file = this.#pictures.get(picture);
     const size = pictureSize(picture, column.width / POINTS_A_PIXEL);
-    // The PDF library can't read other formats.
-    if (!size || size.type === 'gif') {
+    if (!file || !size) {
       this.#setText([{ kind: 'text', text: `[${name || source.slice(0, 200)}]` }], column, {
         size: TEXT_SIZE,
       });
@@ -262,7 +264,7 @@ class Typesetter {
     const scale = Math.min(POINTS_A_PIXEL, most / size.height);
     const [width, height] = [size.width * scale, size.height * scale];
     this.#makeRoom(height);
-    this.#draw((pdf) => pdf.image(bytes as Buffer, column.x, pdf.y, { width, height }));
+    this.#draw((pdf) => pdf.image(file, column.x, pdf.y, { width, height }));
     this.#pdf.y += height;
   }
 
