@@ -35,6 +35,7 @@ const fromWord = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head>
   <td width=200 valign=top style='border:solid windowtext 1.0pt;background:#D9E2F3;padding:0cm 5.4pt'>
   <p class=MsoNormal><b><span lang=EN-GB>Task<o:p></o:p></span></b></p>
   </td>
+  <td><p class=MsoNormal align=right style='text-align:right'>4,200</p></td>
   <td><ul style='margin-top:0cm' type=disc><li class=MsoNormal>first</li><li class=MsoNormal>second</li></ul></td>
  </tr>
 </table>
@@ -58,6 +59,7 @@ test.each([
     'a document',
     fromWord,
     '<table><tbody><tr><td style="background-color: #d9e2f3; border: solid windowtext 1.0pt"><p><strong>Task</strong></p></td>' +
+      '<td style="text-align: right"><p>4,200</p></td>' +
       '<td><p>first</p><p>second</p></td></tr></tbody></table>',
   ],
   [

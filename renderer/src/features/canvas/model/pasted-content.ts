@@ -17,6 +17,7 @@ export const pastedContent = Extension.create({
           template.innerHTML = html;
           unstyleTables(template.content);
           readWordLists(template.content);
+          alignCells(template.content);
           prepareTables(template.content);
           return template.innerHTML;
         },
@@ -28,6 +29,15 @@ export const pastedContent = Extension.create({
     }),
   ],
 });
+
+/** Word processors align the paragraphs in a cell. Here only the cell itself can be aligned. */
+function alignCells(container: ParentNode): void {
+  for (const cell of container.querySelectorAll<HTMLTableCellElement>('td, th')) {
+    const paragraphs = [...cell.querySelectorAll('p')];
+    const [align, ...others] = new Set(paragraphs.map(({ align, style }) => style.textAlign || align));
+    if (align && others.length === 0 && !cell.style.textAlign) cell.align = align;
+  }
+}
 
 /** Code that was pasted into other text gets hard breaks, since its lines would run together there. */
 function breakLines({ doc, schema, tr }: EditorState): Transaction | null {
