@@ -49,6 +49,31 @@ test.each(['pdf', 'docx', 'md'] as const)(
   },
 );
 
+test.each(['pdf', 'docx'] as const)(
+  'nested lists in a %s file have other signs on each level',
+  async (format) => {
+    const list = (tag: string, text: string, inner = '') =>
+      `<${tag} start="4"><li><p>${text}</p>${inner}</li></${tag}>`;
+    const html =
+      list('ol', 'one', list('ol', 'two', list('ol', 'three'))) + list('ul', 'uno', list('ul', 'due'));
+    const path = await exported(format, html);
+    if (format === 'pdf') {
+      const { passages } = await processDocument({
+        path,
+        filename: 'a.pdf',
+        contentType: '',
+        workDir: folder,
+      });
+      expect(passages.map(({ text }) => text).join(' ')).toMatch(/^4\. one d\. two iv\. three .*uno ◦ due$/);
+      return;
+    }
+    const numbering = strFromU8(unzipSync(await readFile(path))['word/numbering.xml'] ?? new Uint8Array());
+    for (const sign of ['w:val="decimal"', 'w:val="lowerLetter"', 'w:val="lowerRoman"', 'w:val="◦"']) {
+      expect(numbering).toContain(sign);
+    }
+  },
+);
+
 test('a Word file contains the line height, the size of pictures and emphasised borders', async () => {
   const pixel =
     'iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAEElEQVR4nGNgYPgPR0hMZA4AQ9sH+eLP7T4AAAAASUVORK5CYII=';

@@ -3,6 +3,7 @@ import { pipeline } from 'node:stream/promises';
 import PDFDocument from 'pdfkit';
 import { mainFont } from '../../processing/typesetting/fonts.ts';
 import { breakLines, type Looks, type Pdf, type Piece, setFont } from './break-lines.ts';
+import { bullets, numberOn, ofLevel } from './list-signs.ts';
 import { pictureSize } from './picture-size.ts';
 import { picturesForPdf } from './pictures-for-pdf.ts';
 import type { Cell, Inline, Picture, RichBlock, Side } from './rich-text.ts';
@@ -12,6 +13,7 @@ const TEXT_SIZE = 11;
 const headingSizes = [24, 18, 15, 13, 12, 11];
 const LINE_HEIGHT = 1.45;
 const BLOCK_GAP = 7;
+const ITEM_GAP = BLOCK_GAP / 2;
 const INDENT = 18;
 const CELL_PADDING = 5;
 const POINTS_A_PIXEL = 72 / 96;
@@ -36,6 +38,8 @@ class Typesetter {
   readonly #pictures: ReadonlyMap<Picture, Buffer>;
   /** True while the height of a cell is measured. Nothing is drawn then. */
   #isMeasuring = false;
+  /** The number of lists around the current block. */
+  #listLevel = 0;
 
   constructor(pdf: Pdf, pictures: ReadonlyMap<Picture, Buffer>) {
     this.#pdf = pdf;
@@ -44,9 +48,14 @@ class Typesetter {
 
   setBlocks(blocks: readonly RichBlock[], column: Column, align?: Cell['align']): void {
     for (const [i, block] of blocks.entries()) {
-      if (i > 0) this.#pdf.y += block.kind === 'heading' ? 2 * BLOCK_GAP : BLOCK_GAP;
+      if (i > 0) this.#pdf.y += this.#gapAbove(block);
       this.#setBlock(block, column, align);
     }
+  }
+
+  #gapAbove({ kind }: RichBlock): number {
+    if (kind === 'heading') return 2 * BLOCK_GAP;
+    return kind === 'list' && this.#listLevel > 0 ? ITEM_GAP : BLOCK_GAP;
   }
 
   #setBlock(block: RichBlock, column: Column, align: Cell['align']): void {
@@ -85,12 +94,17 @@ class Typesetter {
   #setList({ style, start, items }: Extract<RichBlock, { kind: 'list' }>, column: Column): void {
     const { x } = column;
     for (const [i, { isDone, blocks }] of items.entries()) {
-      if (i > 0) this.#pdf.y += BLOCK_GAP / 2;
+      if (i > 0) this.#pdf.y += ITEM_GAP;
       this.#makeRoom(TEXT_SIZE * LINE_HEIGHT);
       const top = this.#pdf.y;
       if (style === 'tasks') this.#drawBox(x + 3, top + 3, isDone ?? false);
-      else this.#setSign(style === 'numbers' ? `${start + i}.` : '•', x + 3, top);
+      else {
+        const number = `${numberOn(this.#listLevel, start + i)}.`;
+        this.#setSign(style === 'numbers' ? number : ofLevel(bullets, this.#listLevel), x + 3, top);
+      }
+      this.#listLevel += 1;
       this.setBlocks(blocks, indented(column));
+      this.#listLevel -= 1;
       this.#pdf.y = Math.max(this.#pdf.y, top + TEXT_SIZE * LINE_HEIGHT);
     }
   }

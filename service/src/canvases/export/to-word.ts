@@ -18,6 +18,7 @@ import {
   TextRun,
   WidthType,
 } from 'docx';
+import { bullets, numberings, ofLevel } from './list-signs.ts';
 import { pictureSize } from './picture-size.ts';
 import { type Cell, type Inline, type ListItem, type RichBlock, sides } from './rich-text.ts';
 
@@ -51,7 +52,7 @@ interface Numbering {
 export function toWord(blocks: readonly RichBlock[]): Promise<Buffer> {
   const font = { ascii: 'Arial', hAnsi: 'Arial', cs: 'Arial', eastAsia: 'Malgun Gothic' };
   const document = new Document({
-    numbering: { config: [toLevels('bullets', LevelFormat.BULLET), ...startsIn(blocks).map(toNumbers)] },
+    numbering: { config: [toLevels('bullets'), ...startsIn(blocks).map(toNumbers)] },
     styles: {
       default: {
         document: {
@@ -76,18 +77,15 @@ export function toWord(blocks: readonly RichBlock[]): Promise<Buffer> {
   return Packer.toBuffer(document);
 }
 
-const toNumbers = (start: number) => toLevels(`numbers from ${start}`, LevelFormat.DECIMAL, start);
+const toNumbers = (start: number) => toLevels(`numbers from ${start}`, start);
 
-function toLevels(
-  reference: string,
-  format: (typeof LevelFormat)['BULLET' | 'DECIMAL'],
-  start = 1,
-): INumberingOptions['config'][number] {
+/** Without a number to start from, the levels have bullets. */
+function toLevels(reference: string, start?: number): INumberingOptions['config'][number] {
   const levels = Array.from({ length: DEEPEST_LEVEL + 1 }, (_, level) => ({
     level,
     start,
-    format,
-    text: format === LevelFormat.BULLET ? '•' : `%${level + 1}.`,
+    format: start === undefined ? LevelFormat.BULLET : ofLevel(numberings, level),
+    text: start === undefined ? ofLevel(bullets, level) : `%${level + 1}.`,
     alignment: AlignmentType.START,
     style: { paragraph: { indent: { left: INDENT * (level + 1), hanging: INDENT } } },
   }));
