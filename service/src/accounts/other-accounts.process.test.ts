@@ -63,6 +63,7 @@ test('whatever an account has is not there for any other', async () => {
   ];
   const writing: Call[] = [
     ['PATCH', `/v2/projects/${project}/documents`, { md5_hashes: [] }],
+    ['POST', `/v2/projects/${project}/documents/search`, { about: 'rent' }],
     ['POST', '/core/conversations', { project_id: project }],
     ['POST', runs, { ...question, content: 'What is the rent?' }],
     ['POST', `/core/tasks/${task}/cancel`],

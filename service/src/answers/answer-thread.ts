@@ -4,7 +4,7 @@ import type { Passage } from '../processing/types.ts';
 import { openAnswerIndex } from './answer-index.ts';
 import { findInText, type Paragraph } from './find-in-text.ts';
 import { type ReadSection, readLines } from './read-section.ts';
-import type { AnswerIndex, AnswerPart, DocumentList, NameSearch, Question } from './types.ts';
+import type { AnswerIndex, AnswerPart, DocumentList, DocumentSearch, NameSearch, Question } from './types.ts';
 
 let opened: AnswerIndex | undefined;
 
@@ -30,6 +30,10 @@ export function findIn({ question, paragraphs }: { question: string; paragraphs:
 
 export function findNames(wanted: NameSearch): string[] {
   return index().findNames(wanted);
+}
+
+export function findDocuments(wanted: DocumentSearch): number[] {
+  return index().findDocuments(wanted);
 }
 
 export function passagesOn({

@@ -3,7 +3,7 @@ import { Piscina } from 'piscina';
 import type { Passage } from '../processing/types.ts';
 import type { Paragraph } from './find-in-text.ts';
 import type { ReadSection } from './read-section.ts';
-import type { AnswerPart, DocumentList, NameSearch, Question } from './types.ts';
+import type { AnswerPart, DocumentList, DocumentSearch, NameSearch, Question } from './types.ts';
 
 /**
  * The index of answers in two threads: one keeps documents, the other answers, so that neither a long text nor a
@@ -42,6 +42,11 @@ export class AnswerThreads {
 
   findNames(wanted: NameSearch, signal: AbortSignal): Promise<string[]> {
     return this.#answering.run(wanted, { name: 'findNames', signal });
+  }
+
+  /** The ids of some documents about it, the best first. */
+  findDocuments(wanted: DocumentSearch, signal: AbortSignal): Promise<number[]> {
+    return this.#answering.run(wanted, { name: 'findDocuments', signal });
   }
 
   /** What was read on a page of the document, in order. */

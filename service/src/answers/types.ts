@@ -57,6 +57,13 @@ export interface NameSearch {
   limit: number;
 }
 
+export interface DocumentSearch {
+  /** Where to look. */
+  documents: DocumentList;
+  /** What they should be about. */
+  about: string;
+}
+
 export interface AnswerIndex {
   /** Replaces what the index knows of the document. */
   add(documentId: number, entry: SearchEntry): void;
@@ -65,6 +72,8 @@ export interface AnswerIndex {
   latestSearch(): Search | undefined;
   section(id: number): Section;
   findNames(search: NameSearch): string[];
+  /** The ids of some documents about it, the best first. */
+  findDocuments(search: DocumentSearch): number[];
   /** What was read on a page of the document, in order. */
   passagesOn(documentId: number, pageNumber: number): Passage[];
   /** Those of the documents that have one of the names. */

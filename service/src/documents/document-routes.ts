@@ -1,9 +1,17 @@
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
-import { ActiveHashesRequest, DocumentListing, RenderAnswer } from '#shared/service-api/documents.ts';
+import {
+  ActiveHashesRequest,
+  DocumentListing,
+  DocumentSearchAnswer,
+  DocumentSearchRequest,
+  RenderAnswer,
+} from '#shared/service-api/documents.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { signedIn } from '../accounts/signed-in.ts';
+import type { AnswerThreads } from '../answers/answer-threads.ts';
+import { nameForms } from '../answers/language/name-forms.ts';
 import { attachment } from '../http/attachment.ts';
 import { reply, replyEmpty } from '../http/reply.ts';
 import { idParam, readBody } from '../http/requests.ts';
@@ -22,9 +30,10 @@ interface Needs {
   files: StoredFiles;
   links: DocumentLinks;
   queue: ProcessingQueue;
+  index: AnswerThreads;
 }
 
-export function documentRoutes({ sessions, projects, documents, files, links, queue }: Needs) {
+export function documentRoutes({ sessions, projects, documents, files, links, queue, index }: Needs) {
   return new Hono()
     .get('/v2/projects/:project/documents', signedIn(sessions), (c) => {
       const projectId = idParam(c, 'project');
@@ -39,6 +48,21 @@ export function documentRoutes({ sessions, projects, documents, files, links, qu
       if ('md5_hashes' in request) documents.activate(projectId, request.md5_hashes);
       else documents.withdraw(projectId, request.gone_md5_hashes);
       return replyEmpty(c);
+    })
+
+    .post('/v2/projects/:project/documents/search', signedIn(sessions), async (c) => {
+      const projectId = idParam(c, 'project');
+      projects.assertOwn(c.var.accountId, projectId);
+      const { about } = await readBody(c, DocumentSearchRequest);
+      const found = await index.findDocuments(
+        { documents: documents.read(projectId), about },
+        c.req.raw.signal,
+      );
+      return reply(c, DocumentSearchAnswer, {
+        md5_hashes: documents.hashesOf(found),
+        words: nameForms(about),
+        unread: documents.countUnread(projectId),
+      });
     })
 
     .get('/v2/projects/:project/documents/:document/render', signedIn(sessions), async (c) => {

@@ -119,6 +119,21 @@ export class DocumentStore {
       ?.ids as DocumentList;
   }
 
+  /** All of the project that have been read, whether questions may use them or not. */
+  read(projectId: number): DocumentList {
+    return this.#sql.get`
+      select json_group_array(document_id) as ids from project_documents
+      where project_id = ${projectId} and document_id not in (select id from documents where status <> 'COMPLETED')`
+      ?.ids as DocumentList;
+  }
+
+  hashesOf(ids: readonly number[]): string[] {
+    const rows = this.#sql.all<{ md5_hash: string }>`
+      select md5_hash from json_each(${JSON.stringify(ids)}) as wanted join documents on documents.id = wanted.value
+      order by wanted.key`;
+    return rows.map(({ md5_hash }) => md5_hash);
+  }
+
   /** How many of them are not read yet. */
   countUnread(projectId: number, named: readonly number[] = []): number {
     return this.#sql.get`

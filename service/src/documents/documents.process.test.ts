@@ -88,6 +88,28 @@ test('a document that could not be read is tried again under a name of another k
   expect(await untilRead(client, projectId)).toMatchObject([{ status: 'COMPLETED' }]);
 });
 
+test('documents are found by what they are about, also those that questions leave out', async () => {
+  const files = [
+    { filename: '임대차 계약서.txt', content: '보증금은 5천만 원이다.' },
+    { filename: 'Cleaning contract.txt', content: 'The office is cleaned twice a week.' },
+    { filename: 'Pump manual.txt', content: `${'The pump is heavy. '.repeat(9)}\n\nKeep the contract.` },
+  ];
+  await addDocuments(client, projectId, files);
+  await client.patch(listing, { md5_hashes: [] });
+  const [lease, cleaning] = files.map((file) => ticketFor(projectId, file).md5_hash);
+  const search = async (about: string) => (await client.post(`${listing}/search`, { about })).body;
+  expect(await search('2026년에 맺은 계약서')).toEqual({
+    md5_hashes: [lease, cleaning],
+    words: [
+      ['2026년', '2026'],
+      ['계약서', '계약'],
+    ],
+    unread: 0,
+  });
+  expect((await search('contracts')).md5_hashes).toEqual([cleaning, lease]);
+  expect(await search('all the documents')).toEqual({ md5_hashes: [], words: [], unread: 0 });
+});
+
 test('a document that could not be read is read again on request', async () => {
   const content = Buffer.from([0xff, 0xfe, 0xfd]);
   const [failed] = await addDocuments(client, projectId, [{ filename: 'notes.txt', content }]);

@@ -56,5 +56,22 @@ export const ActiveHashesRequest = z.union([
 ]);
 export type ActiveHashesRequest = z.infer<typeof ActiveHashesRequest>;
 
+export const DocumentSearchRequest = z.object({
+  /** What the documents are about, in its user's own words. */
+  about: z.string().max(1000),
+});
+export type DocumentSearchRequest = z.infer<typeof DocumentSearchRequest>;
+
+/** Not every service offers this search. */
+export const DocumentSearchAnswer = z.object({
+  /** The best first. They may also be documents that questions don't use at present. */
+  md5_hashes: z.array(ContentHash),
+  /** For each word that says something, the forms by which names of files and folders may hold it. */
+  words: z.array(z.array(z.string())),
+  /** So many more are still being read. */
+  unread: z.number().int(),
+});
+export type DocumentSearchAnswer = z.infer<typeof DocumentSearchAnswer>;
+
 export const RenderAnswer = z.object({ render_url: z.string(), prefer_parsed_text: z.boolean() });
 export type RenderAnswer = z.infer<typeof RenderAnswer>;

@@ -34,6 +34,7 @@ export function createDocSyncHandlers(
     forceRefresh: (_event, projectId) => service.forceRefresh(projectId),
     forceRefreshFile: (_event, projectId, path) => service.forceRefreshFile(projectId, path),
     hasContent: (_event, projectId, path, md5Hash) => service.hasContent(projectId, path, md5Hash),
+    findPaths: (_event, projectId, md5Hashes) => service.findPaths(projectId, md5Hashes),
     readTextFile: (event, path) => readProjectTextFile(projectPathOf(event), path),
     findFileProblem: (event, path) => findFileProblem(projectPathOf(event), path),
     fetchLatestDocuments: async (_event, projectId) =>

@@ -53,6 +53,7 @@ export interface ProjectRuntime {
   readonly registry: DocumentRegistry;
   /** Rejects where the file can't be read at present. */
   hasContent(path: string, hash: string): Promise<boolean>;
+  findPaths(hashes: readonly string[]): Promise<string[]>;
   /** Resolves once nothing of it goes on any more. */
   close(): Promise<void>;
 }
@@ -134,6 +135,7 @@ export function startProjectRuntime(
       background.start(flow.refresh({ source: 'file_has_changed', mode: 'changed_only' }));
       return false;
     },
+    findPaths: (hashes) => folder.findPaths(hashes),
     async close() {
       closing.abort();
       await flow.stop();

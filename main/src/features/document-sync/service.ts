@@ -128,6 +128,11 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     return (await this.#runtimes.get(projectId)?.hasContent(path, hash)) ?? true;
   }
 
+  /** The files of a project that have one of these contents, also those outside the active group. */
+  async findPaths(projectId: number, hashes: readonly string[]): Promise<string[]> {
+    return (await this.#runtimes.get(projectId)?.findPaths(hashes)) ?? [];
+  }
+
   async refreshDocuments(projectId: number): Promise<void> {
     const runtime = this.#runtimes.get(projectId);
     if (runtime) await logFailures(runtime.registry.forceRefresh());

@@ -12,6 +12,7 @@ import {
   scopeGroupModeEnabledAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/project/scope-groups.ts';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
@@ -73,6 +74,7 @@ async function showGroups() {
       <ScopeGroupSection />
       <ScopeGroupPromptOverlay />
     </>,
+    { wrapper: QueryProvider },
   );
   await screen.findByRole('button', { name: /^Contracts/ });
   const press = (name: string | RegExp, within_ = screen) =>
@@ -143,7 +145,9 @@ test('what is being chosen stays when documents turn up in the empty group meanw
   const { user, press } = await showGroups();
   await press(/^Notes/);
   await press(t('promptOverlay.editScopeButton'));
-  const name = await screen.findByRole<HTMLInputElement>('textbox');
+  const name = await screen.findByRole<HTMLInputElement>('textbox', {
+    name: t('selectionDialog.groupNameLabel'),
+  });
   await user.type(name, ' of May');
   act(() => replaceScopeGroup(groupOf(2, 'Notes', ['notes'], 5)));
   expect(screen.queryByText(t('promptOverlay.emptyActiveGroup.title'))).toBeNull();

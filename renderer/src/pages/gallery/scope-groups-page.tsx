@@ -4,6 +4,7 @@ import { setScopeGroupModeEnabled } from '#renderer/features/project/scope-group
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
 import { ScopeGroupPromptOverlay } from '#renderer/features/scope-groups/scope-group-prompt-overlay.tsx';
 import { ScopeGroupSection } from '#renderer/features/scope-groups/scope-group-section.tsx';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { joinPath } from '#renderer/shared/paths.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
@@ -24,14 +25,16 @@ export function ScopeGroupsPage() {
     return joinStops(stops);
   }, []);
   return (
-    <main className={styles.page}>
-      <nav className={styles.sidebar}>
-        <ScopeGroupSection />
-      </nav>
-      <div className={styles.question} style={{ height: 96 }}>
-        <ScopeGroupPromptOverlay />
-      </div>
-    </main>
+    <QueryProvider>
+      <main className={styles.page}>
+        <nav className={styles.sidebar}>
+          <ScopeGroupSection />
+        </nav>
+        <div className={styles.question} style={{ height: 96 }}>
+          <ScopeGroupPromptOverlay />
+        </div>
+      </main>
+    </QueryProvider>
   );
 }
 

@@ -5,6 +5,8 @@ import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 export interface FileTreeEntry {
   path: string;
   isFolder: boolean;
+  /** When a file was last changed; only where folders are chosen. */
+  modifiedAt?: number;
   /** From an earlier scan: the folder could not be read this time. */
   deferred?: true;
   /** Translation key of the file status. */
@@ -139,6 +141,8 @@ export const docSync = defineIpcContract('docSync', {
   forceRefreshFile: ipcMethod<(projectId: number, path: string) => void>(),
   /** Looks at the file itself, which may have changed since its folder was last scanned. */
   hasContent: ipcMethod<(projectId: number, path: string, md5Hash: string) => boolean>(),
+  /** The files that had one of these contents when they were last read, in the order of the hashes. */
+  findPaths: ipcMethod<(projectId: number, md5Hashes: readonly string[]) => string[]>(),
   readTextFile: ipcMethod<(path: string) => string>(),
   findFileProblem: ipcMethod<(path: string) => FileProblem | null>(),
   fetchLatestDocuments: ipcMethod<(projectId: number) => ProjectDocument[]>(),

@@ -21,7 +21,7 @@ export async function scanScopeSelectionEntries(
   const load = async () => {
     const reuse = { reuseSnapshot: !forceRefresh };
     const scanned = await documentFolders.list(projectPath, { supportedExtensions }, reuse);
-    return scanned.map(toFileTreeEntry);
+    return scanned.map((entry) => ({ ...toFileTreeEntry(entry), modifiedAt: entry.mtimeMs }));
   };
   const entries = await log.step('scope_selection_load', load, {
     payload: { projectPath, forceRefresh },

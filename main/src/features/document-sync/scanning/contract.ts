@@ -93,6 +93,8 @@ export interface FileHashes {
 export interface DocumentFolder {
   readonly hashes: FileHashes;
   look(options: FolderScanOptions): Promise<FolderLook>;
+  /** The files that had one of these contents when they were last read, in the order of the hashes. */
+  findPaths(hashes: readonly string[]): Promise<string[]>;
   /** Stores what it still has to store. */
   close(): Promise<void>;
 }

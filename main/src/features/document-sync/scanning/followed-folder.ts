@@ -114,6 +114,10 @@ export class FollowedFolder implements DocumentFolder {
     return look;
   }
 
+  findPaths(hashes: readonly string[]): Promise<string[]> {
+    return this.#hashStore.findPaths(hashes);
+  }
+
   async close(): Promise<void> {
     await this.#hashStore[Symbol.asyncDispose]();
     this.#db.close();

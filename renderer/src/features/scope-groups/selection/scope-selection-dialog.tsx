@@ -11,9 +11,11 @@ import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import type { ScopeSelection } from '../scope-group-actions.ts';
+import { FolderRecommendation } from './recommendation/folder-recommendation.tsx';
+import { useRecommendedFolders } from './recommendation/use-recommended-folders.ts';
 import styles from './scope-selection-dialog.module.css';
 import { ScopeSelectionTree } from './scope-selection-tree.tsx';
-import { selectedDocumentCount } from './scope-tree.ts';
+import { selectedDocumentCount, ticksOf, toggleFolderSelection } from './scope-tree.ts';
 import { ScopeSelectionSlowLoadingNotice } from './slow-loading-notice.tsx';
 import { useScopeTree } from './use-scope-tree.ts';
 
@@ -48,6 +50,11 @@ function OpenDialog({
     : ticked;
   const documentCount = scopeTree ? selectedDocumentCount(selected, scopeTree.countByFolder) : 0;
   const isLoading = state === 'loading';
+  const tickOf = ticksOf(selected);
+  const toggle = (folderPath: string) =>
+    setTicked(toggleFolderSelection({ folderPath, selectedFolderPaths: selected }));
+  const search = useRecommendedFolders(scopeTree);
+  const recommendedPaths = new Set(search.folders?.map(({ path }) => path));
 
   const submit = () => {
     onSubmit({ name, selectedFolderPaths: [...selected], selectedDocumentCount: documentCount });
@@ -77,42 +84,59 @@ function OpenDialog({
         </>
       }
     >
-      <TextField
-        label={t('scopeGroup.selectionDialog.groupNameLabel')}
-        placeholder={t('scopeGroup.selectionDialog.groupNamePlaceholder')}
-        value={name}
-        onChange={(event) => setName(event.target.value)}
-      />
-      <IconButton
-        label={t('scopeGroup.selectionDialog.refreshButton')}
-        icon={isLoading ? <Spinner size={16} /> : <RefreshCw size={16} />}
-        className={styles.refresh}
-        disabled={isLoading}
-        onClick={refresh}
-      />
-      <div className={styles.content}>
-        {scopeTree ? (
-          <>
-            <p className={styles.notice}>{t('scopeGroup.selectionDialog.snapshotNotice')}</p>
-            <ScopeSelectionTree
-              {...scopeTree}
-              selectedFolderPaths={selected}
-              onSelectedFolderPathsChange={setTicked}
-            />
-          </>
-        ) : isLoading ? (
-          <div className={styles.state}>
-            <Spinner size={20} />
-            <p>{t('scopeGroup.selectionDialog.loadingTree')}</p>
-            <ScopeSelectionSlowLoadingNotice />
-          </div>
-        ) : (
-          <div role="alert" className={styles.state}>
-            <AlertIcon />
-            <p>{t('scopeGroup.selectionDialog.loadFailed')}</p>
-            <Button onClick={refresh}>{t('retry')}</Button>
-          </div>
+      <div className={styles.body}>
+        <TextField
+          label={t('scopeGroup.selectionDialog.groupNameLabel')}
+          placeholder={t('scopeGroup.selectionDialog.groupNamePlaceholder')}
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+        />
+        {search.isOffered && (scopeTree || isLoading) && (
+          <FolderRecommendation
+            search={search}
+            groupName={name}
+            countByFolder={scopeTree?.countByFolder}
+            tickOf={tickOf}
+            onToggle={toggle}
+          />
         )}
+        <div className={styles.content}>
+          {scopeTree ? (
+            <>
+              <p className={styles.notice}>{t('scopeGroup.selectionDialog.snapshotNotice')}</p>
+              <ScopeSelectionTree
+                {...scopeTree}
+                title={t(
+                  recommendedPaths.size > 0
+                    ? 'scopeGroup.selectionDialog.recommendation.treeTitle'
+                    : 'scopeGroup.selectionDialog.treeTitle',
+                )}
+                recommendedPaths={recommendedPaths}
+                tickOf={tickOf}
+                onToggleSelected={toggle}
+              />
+            </>
+          ) : isLoading ? (
+            <div className={styles.state}>
+              <Spinner size={20} />
+              <p>{t('scopeGroup.selectionDialog.loadingTree')}</p>
+              <ScopeSelectionSlowLoadingNotice />
+            </div>
+          ) : (
+            <div role="alert" className={styles.state}>
+              <AlertIcon />
+              <p>{t('scopeGroup.selectionDialog.loadFailed')}</p>
+              <Button onClick={refresh}>{t('retry')}</Button>
+            </div>
+          )}
+        </div>
+        <IconButton
+          label={t('scopeGroup.selectionDialog.refreshButton')}
+          icon={isLoading ? <Spinner size={16} /> : <RefreshCw size={16} />}
+          className={styles.refresh}
+          disabled={isLoading}
+          onClick={refresh}
+        />
       </div>
     </Dialog>
   );

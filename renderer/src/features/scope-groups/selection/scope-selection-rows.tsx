@@ -5,18 +5,18 @@ import type { FileTreeItem } from '#renderer/features/document-sync/tree/flatten
 import { FileTreeRowBase } from '#renderer/features/document-sync/tree/rows.tsx';
 import type { FileNode, FolderNode } from '#renderer/features/project/documents.ts';
 import { Checkbox } from '#renderer/shared/components/controls/checkbox.tsx';
+import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
 import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-status-icon.tsx';
 import styles from './scope-selection-tree.module.css';
+import type { FolderTick } from './scope-tree.ts';
 
-interface ScopeSelectionFolderRowProps {
+interface ScopeSelectionFolderRowProps extends FolderTick {
   item: FileTreeItem;
   folder: FolderNode;
   tabIndex: number;
   documentCount: number;
   isExpanded: boolean;
-  /** A folder around it is ticked, and stands for it. */
-  isCovered: boolean;
-  ticked: boolean | 'mixed';
+  isRecommended: boolean;
   onToggleExpanded: () => void;
   onToggleSelected: () => void;
 }
@@ -50,7 +50,14 @@ export function ScopeSelectionFolderRow(props: ScopeSelectionFolderRowProps) {
           <DocumentStatusIcon fileName={folder.name} isFolder />
         </Icons>
       }
-      trailing={<span className={styles.count}>{documentCount.toLocaleString()}</span>}
+      trailing={
+        <>
+          {props.isRecommended && (
+            <StateLabel tone="busy">{t('scopeGroup.selectionDialog.recommendation.badge')}</StateLabel>
+          )}
+          <span className={styles.count}>{documentCount.toLocaleString()}</span>
+        </>
+      }
     />
   );
 }

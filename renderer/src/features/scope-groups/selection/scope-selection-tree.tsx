@@ -8,19 +8,21 @@ import { WHOLE_PROJECT } from '#renderer/features/project/scope-groups.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { ScopeSelectionFileRow, ScopeSelectionFolderRow } from './scope-selection-rows.tsx';
 import styles from './scope-selection-tree.module.css';
-import { foldersAroundSelected, isCoveredBySelectedAncestor, toggleFolderSelection } from './scope-tree.ts';
+import type { FolderTick } from './scope-tree.ts';
 import type { ScopeTree } from './use-scope-tree.ts';
 
-interface ScopeSelectionTreeProps extends ScopeTree {
-  selectedFolderPaths: ReadonlySet<string>;
-  onSelectedFolderPathsChange: (paths: ReadonlySet<string>) => void;
+interface ScopeSelectionTreeProps extends Pick<ScopeTree, 'tree' | 'countByFolder'> {
+  title: string;
+  recommendedPaths: ReadonlySet<string>;
+  tickOf(folderPath: string): FolderTick;
+  onToggleSelected(folderPath: string): void;
 }
 
 const ONLY_TOP: ReadonlySet<string> = new Set([WHOLE_PROJECT]);
 
 /** Folders to tick. Files are there to be recognised by. */
 export function ScopeSelectionTree(props: ScopeSelectionTreeProps) {
-  const { tree, countByFolder, selectedFolderPaths, onSelectedFolderPathsChange } = props;
+  const { title, tree, countByFolder, recommendedPaths, tickOf, onToggleSelected } = props;
   const { t } = useTranslation();
   const rowsRef = useRef<TreeRowsHandle>(null);
   const [expandedPaths, setExpandedPaths] = useState(ONLY_TOP);
@@ -30,7 +32,6 @@ export function ScopeSelectionTree(props: ScopeSelectionTreeProps) {
     setExpandedPaths(ONLY_TOP);
   }
   const items = useMemo(() => flattenFileTree(tree, expandedPaths), [tree, expandedPaths]);
-  const foldersAround = useMemo(() => foldersAroundSelected(selectedFolderPaths), [selectedFolderPaths]);
   const isAllExpanded = expandedPaths.size === countByFolder.size;
 
   const toggleExpanded = (path: string) =>
@@ -38,8 +39,6 @@ export function ScopeSelectionTree(props: ScopeSelectionTreeProps) {
       const others = new Set(paths);
       return others.delete(path) ? others : others.add(path);
     });
-  const toggleSelected = (folderPath: string) =>
-    onSelectedFolderPathsChange(toggleFolderSelection({ folderPath, selectedFolderPaths }));
 
   const keys = useTreeKeys({ rowsRef, items, expandedPaths, onToggle: toggleExpanded });
   const handleKey = (event: KeyboardEvent) => {
@@ -49,13 +48,13 @@ export function ScopeSelectionTree(props: ScopeSelectionTreeProps) {
       return;
     }
     event.preventDefault();
-    toggleSelected(node.path);
+    onToggleSelected(node.path);
   };
 
   return (
     <div className={styles.frame}>
       <div className={styles.header}>
-        <h3>{t('scopeGroup.selectionDialog.treeTitle')}</h3>
+        <h3>{title}</h3>
         <Button
           variant="ghost"
           size="small"
@@ -73,7 +72,7 @@ export function ScopeSelectionTree(props: ScopeSelectionTreeProps) {
         ref={rowsRef}
         items={items}
         heldIndex={keys.currentIndex}
-        aria-label={t('scopeGroup.selectionDialog.treeTitle')}
+        aria-label={title}
         className={styles.tree}
         onKeyDown={handleKey}
         onFocus={keys.onFocus}
@@ -82,8 +81,6 @@ export function ScopeSelectionTree(props: ScopeSelectionTreeProps) {
           const { node } = item;
           const tabIndex = index === keys.currentIndex ? 0 : -1;
           if (!node.isDirectory) return <ScopeSelectionFileRow item={item} file={node} tabIndex={tabIndex} />;
-          const isCovered = isCoveredBySelectedAncestor(node.path, selectedFolderPaths);
-          const isTicked = isCovered || selectedFolderPaths.has(node.path);
           return (
             <ScopeSelectionFolderRow
               item={item}
@@ -91,10 +88,10 @@ export function ScopeSelectionTree(props: ScopeSelectionTreeProps) {
               tabIndex={tabIndex}
               documentCount={countByFolder.get(node.path) ?? 0}
               isExpanded={expandedPaths.has(node.path)}
-              isCovered={isCovered}
-              ticked={isTicked || (foldersAround.has(node.path) && 'mixed')}
+              isRecommended={recommendedPaths.has(node.path)}
+              {...tickOf(node.path)}
               onToggleExpanded={() => toggleExpanded(node.path)}
-              onToggleSelected={() => toggleSelected(node.path)}
+              onToggleSelected={() => onToggleSelected(node.path)}
             />
           );
         }}

@@ -36,7 +36,7 @@ export function documentCountsByFolder(tree: readonly FileTreeNode[]): ReadonlyM
 }
 
 /** The folders around a path, from the inside out; the last is the project itself. */
-function* foldersAround(path: string): Generator<string> {
+export function* foldersAround(path: string): Generator<string> {
   if (path === WHOLE_PROJECT) return;
   for (let parent = parentPath(path); parent !== undefined; parent = parentPath(parent)) yield parent;
   yield WHOLE_PROJECT;
@@ -49,6 +49,21 @@ export function isCoveredBySelectedAncestor(path: string, selected: ReadonlySet<
 /** The folders that are not chosen themselves but hold one that is. */
 export function foldersAroundSelected(selected: ReadonlySet<string>): ReadonlySet<string> {
   return new Set([...selected].flatMap((path) => [...foldersAround(path)]));
+}
+
+/** How the box of a folder stands. */
+export interface FolderTick {
+  ticked: boolean | 'mixed';
+  /** A folder around it is ticked, and stands for it. */
+  isCovered: boolean;
+}
+
+export function ticksOf(selected: ReadonlySet<string>): (folderPath: string) => FolderTick {
+  const around = foldersAroundSelected(selected);
+  return (path) => {
+    const isCovered = isCoveredBySelectedAncestor(path, selected);
+    return { isCovered, ticked: isCovered || selected.has(path) || (around.has(path) && 'mixed') };
+  };
 }
 
 interface FolderToggle {

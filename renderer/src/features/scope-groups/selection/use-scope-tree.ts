@@ -4,12 +4,14 @@ import { toast } from 'sonner';
 import { buildFileTreeFromEntries } from '#renderer/features/document-sync/tree/build.ts';
 import type { FolderNode } from '#renderer/features/project/documents.ts';
 import { baseName } from '#renderer/shared/paths.ts';
+import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { buildScopeTree, documentCountsByFolder } from './scope-tree.ts';
 
 const log = areaLog('ScopeSelectionDialog');
 
 export interface ScopeTree {
+  entries: readonly FileTreeEntry[];
   tree: readonly [FolderNode];
   countByFolder: ReadonlyMap<string, number>;
 }
@@ -37,10 +39,11 @@ export function useScopeTree(projectPath: string) {
         toast.error(t('scopeGroup.selectionDialog.loadFailedToast'));
         return;
       }
-      const fileTree = await buildFileTreeFromEntries(result.data.entries);
+      const { entries } = result.data;
+      const fileTree = await buildFileTreeFromEntries(entries);
       if (currentLoad.current !== own) return;
       const tree = buildScopeTree({ fileTree, projectName: baseName(projectPath) });
-      setScopeTree({ tree, countByFolder: documentCountsByFolder(tree) });
+      setScopeTree({ entries, tree, countByFolder: documentCountsByFolder(tree) });
       setState('ready');
     },
     [projectPath, t],

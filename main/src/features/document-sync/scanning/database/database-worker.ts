@@ -6,7 +6,20 @@ export type DatabaseRequest = { databasePath: string } & (
   | { kind: 'writeHashes'; records: readonly HashRecord[] }
   | ({ kind: 'writeSnapshot' } & SnapshotToWrite)
   | { kind: 'readSnapshot'; basePath: string }
+  | { kind: 'findPaths'; hashes: readonly string[] }
 );
+
+export interface DatabaseAnswers {
+  writeHashes: undefined;
+  writeSnapshot: undefined;
+  readSnapshot: StoredSnapshot | undefined;
+  findPaths: PathWithHash[];
+}
+
+export interface PathWithHash {
+  path: string;
+  hash: string;
+}
 
 export interface SnapshotToWrite {
   basePath: string;
@@ -36,7 +49,7 @@ const BUSY_TIMEOUT_MS = 5000;
 parentPort?.on('message', (request: DatabaseRequest) => parentPort?.postMessage(answer(request)));
 
 /** The file is closed again before anybody hears the answer: until then Windows would neither move nor remove it. */
-function answer(request: DatabaseRequest): StoredSnapshot | undefined {
+function answer(request: DatabaseRequest): DatabaseAnswers[DatabaseRequest['kind']] {
   using db = new DatabaseSync(request.databasePath, { timeout: BUSY_TIMEOUT_MS });
   switch (request.kind) {
     case 'writeHashes':
@@ -45,6 +58,8 @@ function answer(request: DatabaseRequest): StoredSnapshot | undefined {
       return writeSnapshot(db, request);
     case 'readSnapshot':
       return readSnapshot(db, request.basePath);
+    case 'findPaths':
+      return findPaths(db, request.hashes);
   }
 }
 
@@ -67,6 +82,13 @@ function writeSnapshot(
     `INSERT OR REPLACE INTO snapshots (base_path, entries, taken_at, scan_metadata)
      VALUES (?, CAST(? AS TEXT), ?, ?)`,
   ).run(basePath, Buffer.concat(entries), takenAt, scanMetadata);
+}
+
+function findPaths(db: DatabaseSync, hashes: readonly string[]): PathWithHash[] {
+  const select = db.prepare(
+    'SELECT path, hash FROM hash_cache WHERE hash IN (SELECT value FROM json_each(?))',
+  );
+  return select.all(JSON.stringify(hashes)) as unknown as PathWithHash[];
 }
 
 function readSnapshot(db: DatabaseSync, basePath: string): StoredSnapshot | undefined {

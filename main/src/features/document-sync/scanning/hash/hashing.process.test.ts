@@ -66,6 +66,18 @@ test('a file is read again only when its size or time differ, over a restart too
   expect(open('2').store.lookup(entry.path, entry.size, entry.mtimeMs)).toMatchObject({ reason: 'new_path' });
 });
 
+test('files are found by their content, the latest one that is known', async () => {
+  const [a, same, b] = [write('a', 'a'), write('same', 'a'), write('b', 'b')];
+  const { store, service } = open();
+  for (const entry of [a, same, b]) await service.calculate(folder, entry);
+  await store[Symbol.asyncDispose]();
+
+  const again = open();
+  await again.service.calculate(folder, write('same', 'c', 2));
+  expect(await again.store.findPaths([MD5_OF_B, 'f'.repeat(32), MD5_OF_A])).toEqual([b.path, a.path]);
+  await again.store[Symbol.asyncDispose]();
+});
+
 test('hashes of earlier versions are taken over, until the file is replaced by one that looks the same', async () => {
   db.exec(`CREATE TABLE hash_cache
       (path TEXT PRIMARY KEY, hash TEXT NOT NULL, size INTEGER NOT NULL, mtime_ms REAL NOT NULL) WITHOUT ROWID;

@@ -63,6 +63,17 @@ export class HashStore {
     return found.status === 'hit' ? found.result : undefined;
   }
 
+  /** The files that had one of these contents when they were last read, in the order of the hashes. */
+  async findPaths(hashes: readonly string[]): Promise<string[]> {
+    const databasePath = this.#databasePath;
+    const written =
+      databasePath === null ? [] : await askDatabase({ kind: 'findPaths', databasePath, hashes });
+    const hashByPath = new Map(written.map(({ path, hash }) => [path, hash]));
+    for (const { path, hash } of this.#unwritten.values()) hashByPath.set(path, hash);
+    const pathsByHash = Map.groupBy(hashByPath.keys(), (path) => hashByPath.get(path));
+    return hashes.flatMap((hash) => pathsByHash.get(hash) ?? []);
+  }
+
   /** Found from now on, and written a little later together with others. */
   set(record: HashRecord): void {
     this.#unwritten.set(record.path, record);
