@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { Display } from '#chromium-shell/testing/display.ts';
 import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
+import { TestClient } from '#service/testing/test-client.ts';
 import { test as base, expect } from './fixtures.ts';
 import { ask, questionField } from './steps/ask.ts';
 import { CELLS } from './steps/marked-cells.ts';
@@ -90,6 +91,75 @@ test('only the passage changes that was chosen in a document', async ({
   await expect(page.getByText(t('viewers:previewUpdatedToVersion', { version: 2 }))).toBeVisible();
   await expect(page.locator('.textLayer').getByText('By rail. Just go.')).toBeVisible();
   await expect(page.locator('.textLayer').getByText('Up to 90 a night. Ask first.')).toBeVisible();
+});
+
+test('a change that has to wait keeps its part of the file, through edits, a reload and a kill', async ({
+  application,
+  service,
+  folder,
+  display,
+}) => {
+  let page = await openProject({ application, service, folder }, documents);
+  await ask(page, 'Put the spare part prices into a CSV file');
+  await page.locator('article').last().getByRole('button', { name: 'Spare parts.csv' }).click();
+  const cells = page.getByRole('cell', { name: '8700' });
+  await cells.click();
+  await attach(page).click();
+  const label = 'Spare parts.csv · B2';
+  await expect(target(page, label)).toBeVisible();
+
+  await display.type('Change it to 9000');
+  const untilKept = async () => {
+    page = await application.window('workspace');
+    await expect(questionField(page)).toHaveText('Change it to 9000');
+    await expect(target(page, label)).toBeVisible();
+  };
+  await application.quit();
+  await application.start(`--open-project=${folder}`);
+  await untilKept();
+  await page.reload();
+  await untilKept();
+  await application.kill('SIGKILL');
+  await application.start(`--open-project=${folder}`);
+  await untilKept();
+});
+
+test('a change that waits for another answer keeps its part, and leads back to the conversation of its file', async ({
+  application,
+  service,
+  folder,
+  display,
+}) => {
+  const page = await openProject({ application, service, folder }, documents);
+  const client = await TestClient.signedIn(service);
+  await ask(page, 'Put the spare part prices into a CSV file');
+  await page.locator('article').last().getByRole('button', { name: 'Spare parts.csv' }).click();
+  const price = page.getByRole('cell', { name: '8700' });
+  await expect(price).toBeVisible();
+  const path = '/core/conversations/*/runs';
+  await client.post('/dev/trouble', { path, delay_ms: 600_000, effect: { kind: 'run', fails: false } });
+  await ask(page, 'How much is the screw?');
+  await page.getByRole('button', { name: t('chat:newChat') }).click();
+
+  await price.click();
+  await attach(page).click();
+  const label = 'Spare parts.csv · B2';
+  await expect(target(page, label)).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'How much is the screw?' })).toBeVisible();
+  await display.type('Change it to 900');
+  await display.press('Return');
+  const waiting = page.getByRole('region', { name: 'queued' }).getByRole('listitem');
+  await expect(waiting).toContainText(['Change it to 900']);
+  await expect(target(page, label)).toBeHidden();
+  await waiting.getByRole('button', { name: t('chat:steering.edit') }).click();
+  await expect(target(page, label)).toBeVisible();
+  await display.type('0');
+  await display.press('Return');
+  await expect(waiting).toContainText(['Change it to 9000']);
+  await page.reload();
+  await expect(waiting).toContainText(['Change it to 9000']);
+  await client.delete('/dev/trouble');
+  await expect(page.getByRole('cell', { name: '9000' })).toBeVisible();
 });
 
 /** As a spreadsheet would get them. */
