@@ -52,7 +52,10 @@ export function mergePieces(
     const theirLines: MergedPiece[] = restOf(their).map((piece) => ({ theirs: piece }));
     // A new item at the end of a list comes before a new paragraph below the list.
     const isMineFirst = depthOf(restOf(my)) > depthOf(restOf(their));
-    merged.push(...(isMineFirst ? [...myLines, ...theirLines] : [...theirLines, ...myLines]));
+    // There can be more lines than a function takes arguments.
+    for (const piece of isMineFirst ? [...myLines, ...theirLines] : [...theirLines, ...myLines]) {
+      merged.push(piece);
+    }
     const [myPlace, theirPlace] = [myPlaces[index] ?? -1, theirPlaces[index] ?? -1];
     const isKept =
       (myPlace >= 0 && theirPlace >= 0) ||

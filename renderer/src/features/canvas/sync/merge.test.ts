@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import type { Node } from '@tiptap/pm/model';
 import { expect, test } from 'vitest';
 import { canvasSchema } from '../model/extensions.ts';
 import { htmlOf, readDocument } from '../model/html.ts';
@@ -150,4 +151,11 @@ test('if both replaced the same words, there is no result without a winner', () 
   expect(merge(base, mine, theirs)).toBe(null);
   expect(merge(base, mine, theirs, 'mine')?.textContent).toBe('on Monday at nine sharpb c');
   expect(merge(base, mine, theirs, 'theirs')?.textContent).toBe('on Sunday at nine sharpb c');
+});
+
+test('a very long text is merged', () => {
+  const paragraph = `<p>${'word '.repeat(1000)}</p>`;
+  const [base, theirs] = ['<p>a</p>', '<p>b</p>'].map(read) as [Node, Node];
+  const mine = read(`<p>a</p>${paragraph.repeat(150)}`);
+  expect(merge(base, mine, theirs)?.childCount).toBe(151);
 });

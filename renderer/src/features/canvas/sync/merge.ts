@@ -24,25 +24,25 @@ export function merge(base: Node, mine: Node, theirs: Node, winner?: Winner): No
   // them.
   const [old, my, their] = [base, mine, theirs].map(withoutTrailingParagraphs) as [Blocks, Blocks, Blocks];
   const [myHunks, theirHunks] = [changedBlocks(old, my), changedBlocks(old, their)];
-  const blocks: Node[] = [];
+  const parts: Blocks[] = [];
   let at = 0;
   for (const { from, to, isMine } of regionsOf(myHunks, theirHunks)) {
     const [start, end] = [placeOf(from, theirHunks, false), placeOf(to, theirHunks, true)];
-    blocks.push(...their.slice(at, start));
+    parts.push(their.slice(at, start));
     at = end;
     if (!isMine) {
-      blocks.push(...their.slice(start, end));
+      parts.push(their.slice(start, end));
       continue;
     }
     const mine = my.slice(placeOf(from, myHunks, false), placeOf(to, myHunks, true));
     const merged = mergeBlocks(theirs, [old.slice(from, to), mine, their.slice(start, end)], winner);
     if (!merged) return null;
-    blocks.push(...merged);
+    parts.push(merged);
   }
-  blocks.push(...their.slice(at));
+  const blocks = [...parts, their.slice(at)].flat();
   const theirBlanks = Math.max(0, countBlanks(blocks) - countBlanks(my));
-  blocks.push(...mine.children.slice(my.length + theirBlanks));
-  return theirs.type.createAndFill(theirs.attrs, blocks);
+  const myBlanks = mine.children.slice(my.length + theirBlanks);
+  return theirs.type.createAndFill(theirs.attrs, [...blocks, ...myBlanks]);
 }
 
 function countBlanks(blocks: Blocks): number {
