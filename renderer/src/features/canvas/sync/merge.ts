@@ -8,11 +8,12 @@ import { piecesOf } from './pieces.ts';
 
 type Blocks = readonly Node[];
 
-/** A range of blocks in the common base in which at least one side has changed something. */
+/** A range of blocks in the common base, and which sides have changed something in it. */
 interface Region {
   from: number;
   to: number;
   isMine: boolean;
+  isTheirs: boolean;
 }
 
 /**
@@ -26,7 +27,7 @@ export function merge(base: Node, mine: Node, theirs: Node, winner?: Winner): No
   const [myHunks, theirHunks] = [changedBlocks(old, my), changedBlocks(old, their)];
   const parts: Blocks[] = [];
   let at = 0;
-  for (const { from, to, isMine } of regionsOf(myHunks, theirHunks)) {
+  for (const { from, to, isMine, isTheirs } of regionsOf(myHunks, theirHunks)) {
     const [start, end] = [placeOf(from, theirHunks, false), placeOf(to, theirHunks, true)];
     parts.push(their.slice(at, start));
     at = end;
@@ -35,6 +36,10 @@ export function merge(base: Node, mine: Node, theirs: Node, winner?: Winner): No
       continue;
     }
     const mine = my.slice(placeOf(from, myHunks, false), placeOf(to, myHunks, true));
+    if (!isTheirs) {
+      parts.push(mine);
+      continue;
+    }
     const merged = mergeBlocks(theirs, [old.slice(from, to), mine, their.slice(start, end)], winner);
     if (!merged) return null;
     parts.push(merged);
@@ -60,8 +65,8 @@ function changedBlocks(before: Blocks, after: Blocks): Hunk[] {
 
 function regionsOf(myHunks: readonly Hunk[], theirHunks: readonly Hunk[]): Region[] {
   const all = [
-    ...myHunks.map(({ from, to }) => ({ from, to, isMine: true })),
-    ...theirHunks.map(({ from, to }) => ({ from, to, isMine: false })),
+    ...myHunks.map(({ from, to }) => ({ from, to, isMine: true, isTheirs: false })),
+    ...theirHunks.map(({ from, to }) => ({ from, to, isMine: false, isTheirs: true })),
   ].sort((a, b) => a.from - b.from || a.to - b.to);
   const regions: Region[] = [];
   for (const region of all) {
@@ -69,6 +74,7 @@ function regionsOf(myHunks: readonly Hunk[], theirHunks: readonly Hunk[]): Regio
     if (last && region.from <= last.to) {
       last.to = Math.max(last.to, region.to);
       last.isMine ||= region.isMine;
+      last.isTheirs ||= region.isTheirs;
     } else regions.push(region);
   }
   return regions;
