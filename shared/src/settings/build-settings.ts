@@ -19,6 +19,7 @@ export const productionSettings = {
   autoUpdateIntervalMs: 4 * 60 * 60 * 1000,
   /** `{platform}` and `{arch}` are replaced. */
   updateFeedUrl: 'https://updates.torvan.example/{platform}/{arch}',
+  /** Only where the service runs on the customer's own premises: updates come from there alone. */
   onPremisesUpdateOrigin: null as string | null,
   differentialDownloadEnabled: true,
 

@@ -2,8 +2,9 @@
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { projectPathAtom } from '#renderer/features/project/project.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
@@ -42,4 +43,13 @@ test('the guide waits for the first folder, stays until it is closed, and never 
   unmount();
   render(<OnboardingGuideDialog />);
   expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('on the premises of a customer the guide has words of its own', () => {
+  vi.spyOn(buildSettings, 'onPremisesUpdateOrigin', 'get').mockReturnValue('https://torvan.customer.example');
+  pageStore.set(projectPathAtom, '/papers');
+  render(<OnboardingGuideDialog />);
+  expect(
+    screen.getByRole('heading', { name: i18next.t('project:onboarding.onpremStep1.title') }),
+  ).toBeTruthy();
 });

@@ -19,10 +19,11 @@ export function OnboardingGuideDialog() {
   const hasProject = useAtomValue(hasActiveProjectAtom);
   const [isOnboarding, setIsOnboarding] = useState(() => readLocally(DONE_KEY) !== 'true');
   const [index, setIndex] = useState(0);
-  const step = onboardingSteps[index];
+  const steps = onboardingSteps();
+  const step = steps[index];
   if (!step) return null;
 
-  const isLast = index === onboardingSteps.length - 1;
+  const isLast = index === steps.length - 1;
   const finish = () => {
     setIsOnboarding(false);
     keepLocally(DONE_KEY, 'true');
@@ -42,7 +43,7 @@ export function OnboardingGuideDialog() {
       description={t(`onboarding.${step.key}.description`)}
       footer={
         <>
-          <PageDots count={onboardingSteps.length} current={index} />
+          <PageDots count={steps.length} current={index} />
           <Button disabled={index === 0} onClick={() => setIndex(index - 1)}>
             {t('common:previous')}
           </Button>

@@ -46,8 +46,18 @@ export function CitedPassagePicture() {
   );
 }
 
+/** What lies in a folder of the computer comes to the application. */
+export function ConnectedFolderPicture() {
+  return <FolderPicture arrows="M148 88h28m-7-6 7 6-7 6" />;
+}
+
 /** The folder of the computer and what the application knows of it are the same. */
 export function SyncedFolderPicture() {
+  return <FolderPicture arrows="M148 82h28m-7-6 7 6-7 6m7 12h-28m7-6-7 6 7 6" />;
+}
+
+/** The arrows stand between a folder and its documents. */
+function FolderPicture({ arrows }: { arrows: string }) {
   const files = ['word', 'pdf', 'spreadsheet', 'presentation'];
   return (
     <Scene>
@@ -57,7 +67,7 @@ export function SyncedFolderPicture() {
         strokeWidth="2.5"
       />
       <path
-        d="M148 82h28m-7-6 7 6-7 6m7 12h-28m7-6-7 6 7 6"
+        d={arrows}
         stroke="var(--color-accent)"
         strokeWidth="2.5"
         strokeLinecap="round"
