@@ -12,6 +12,16 @@ await build({ withDevelopmentPages: true });
 const browser = await chromium.launch({ executablePath: ensureChromium() });
 try {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
+  let year = 2015;
+  await page.route('**/documents/search', (route, request) =>
+    route.fulfill({
+      headers: {
+        'access-control-allow-origin': request.headers().origin ?? '',
+        'access-control-allow-credentials': 'true',
+      },
+      json: { md5_hashes: [], words: [[`${year}`], ['계약서', '계약']], unread: 0 },
+    }),
+  );
   await developmentPages.open(page, { language: 'en', 'scope-groups': `${FOLDERS}` });
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const box = page.getByRole('checkbox');
@@ -41,6 +51,12 @@ try {
       },
       () => press('Expand all'),
     ),
+    'recommend folders': await longestFrame(browser, async () => {
+      year += 1;
+      await page.getByRole('textbox').last().fill(`Contracts of ${year}`);
+      await press('Recommend folders');
+      await page.getByRole('checkbox', { name: new RegExp(`${year} 계약|계약 ${year}`) }).waitFor();
+    }),
     'tick and free a folder': await longestFrame(browser, async () => {
       await box.nth(3).check();
       await box.nth(3).uncheck();

@@ -60,11 +60,12 @@ function publishGroups(folderCount: number): void {
     updateGroup: (group: object) => answer({ ...groupOf(0, '', [], 0), ...group }),
     loadScopeSelectionFileEntries: () => answer({ entries }),
   };
+  const findPaths = () => answer(entries.flatMap(({ path }, i) => (i % 1000 === 0 ? path : [])));
   const getBusyState = () => answer({ isScanning: false, hasLocalJobs: false });
   Object.assign(window.torvan, { scopeGroup } as unknown as PageBridge);
   // Another scope has another tree.
   const updateScopeGroupState = async () => setTimeout(openSmallFolder);
-  Object.assign(window.torvan.docSync, { getBusyState, updateScopeGroupState });
+  Object.assign(window.torvan.docSync, { findPaths, getBusyState, updateScopeGroupState });
 }
 
 function entriesIn(folderCount: number): FileTreeEntry[] {
@@ -74,6 +75,7 @@ function entriesIn(folderCount: number): FileTreeEntry[] {
     return Array.from({ length: FILES_PER_FOLDER }, (_file, n) => ({
       path: joinPath(folder, `${n}.pdf`),
       isFolder: false,
+      modifiedAt: Date.UTC(2015 + (i % 10), n),
     }));
   }).flat();
 }
