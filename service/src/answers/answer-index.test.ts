@@ -186,6 +186,27 @@ test('what is calculated from a table cites its cells', () => {
   expect(citations).toMatchObject([{ ...places[0], places }]);
 });
 
+test.each([
+  [['How much did we spend on paint in January?', 'And in March?'], '**£40**'],
+  [['How much did we spend on paint in January?', 'What about tools?'], '**£180**'],
+  [['What did we spend on paint in March?', 'Who repairs the lift?'], undefined],
+])('a calculation goes on with %j', (questions, told) => {
+  const table = `Date,Category,Amount
+2026-01-04,Paint,£20
+2026-01-12,Tools,£60
+2026-01-19,Tools,£120
+2026-01-23,Paint,£15
+2026-03-02,Paint,£10
+2026-03-05,Paint,£30
+`;
+  const { passages } = readSpreadsheet(Buffer.from(table), 'csv');
+  index.add(4, makeSearchEntry('Purchases.csv', passages));
+  const more = { documents: '[1,2,3,4]', earlierQuestions: questions.slice(0, -1) };
+  const { text } = ask(questions.at(-1) ?? '', more);
+  if (told) expect(text).toContain(told);
+  else expect(text).not.toContain('**');
+});
+
 const lease = (rent: string) => `Lease of the ${rent === '£900' ? 'shop' : 'flat'}
 
 The tenant pays a rent of ${rent} a month to the landlord.

@@ -88,6 +88,13 @@ export function asMarkdown(text: string): string {
   );
 }
 
+/** What `asMarkdown` was given, apart from blanks. */
+export function fromMarkdown(markdown: string): string {
+  return markdown
+    .replace(/&#(\d+);/g, (_, code) => String.fromCharCode(Number(code)))
+    .replace(/\\([^\p{L}\p{N}\s])/gu, '$1');
+}
+
 /** Nothing for a passage that is of no document. */
 export function cite({ section, passage }: Pick<RatedPassage, 'section' | 'passage'>): Citation[] {
   if (section.documentId === undefined) return [];

@@ -27,6 +27,8 @@ export interface Question {
   unread: number;
   /** Nothing rather than what only comes close: the passages go into a text, where nobody doubts them. */
   onlySure?: boolean;
+  /** Which of the highest or lowest is meant that it asks for, from 1. */
+  place?: number;
 }
 
 export type AnswerPart =

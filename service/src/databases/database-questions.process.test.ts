@@ -16,6 +16,10 @@ beforeAll(async () => {
     comment on table parts is '부품';
     insert into parts values ('Drip tray', 12.5, 14), ('Inlet valve', 30, 61), ('Fan', 48, 0);
     insert into parts select 'Screw ' || n, 0.01, 2 from generate_series(1, 150000) n;
+    create table machines (label text, title text, hall text, bought_on date);
+    insert into machines values ('A1', 'Torque wrench', 'Hall 4', '2021-05-01'), ('A2', '드릴 프레스', 'Hall 2', '2022-01-01');
+    create table notes (id integer primary key, note text);
+    insert into notes values (1, 'The torque wrench was lent to Hannah');
     insert into parts values ('[here](https://evil.example) | **now** <img src=x>', 1, 3);
   `);
   const databases = { hasSampleServer: false, servers: [database.server] };
@@ -34,8 +38,8 @@ afterAll(async () => {
   await database[Symbol.asyncDispose]();
 });
 
-const ask = async (question: string): Promise<Message> =>
-  (await askQuestion(client, projectId, question)).message;
+const ask = async (...questions: string[]): Promise<Message> =>
+  (await askQuestion(client, projectId, ...questions)).message;
 
 async function readResponse(activities: readonly Activity[] = [], wanted: string) {
   const { response } = activities.find(({ tool }) => tool === wanted) ?? {};
@@ -57,11 +61,37 @@ test('the database calculates over all its rows, and the answer shows some of th
   expect(await readResponse(activities, 'list_databases')).toEqual({
     databases: [{ server: 'Test', name: 'shop' }],
   });
-  expect(await readResponse(activities, 'describe_database')).toMatchObject({
-    tables: [{ name: 'public.parts', columns: ['name text', 'price numeric(10,2)', 'in_stock integer'] }],
+  const { tables } = await readResponse(activities, 'describe_database');
+  expect(tables).toContainEqual({
+    name: 'public.parts',
+    columns: ['name text', 'price numeric(10,2)', 'in_stock integer'],
   });
   const { body } = await client.get('/databases/servers');
   expect(body.servers[0].databases).toEqual([{ name: 'shop', state: 'ready' }]);
+});
+
+test.each([
+  ['Where is the torque wrench?', '| Torque wrench | Hall 4 |'],
+  ['드릴프레스 어디 있어?', '| 드릴 프레스 | Hall 2 |'],
+  ['torque wrench', '| Torque wrench |'],
+  ['How many fans do we have?', '| Fan | 0 |'],
+  // Nothing tells that.
+  ['How much is the torque wrench?', "The connected documents don't say."],
+  ['Is the torque wrench waterproof?', "The connected documents don't say."],
+  ['Where is the moon?', "The connected documents don't say."],
+])('%s is asked by the name of a row alone', async (question, told) => {
+  expect((await ask(question)).content).toContain(told);
+});
+
+test.each([
+  [['And the second of them?'], '| Inlet valve | 30.00 | 61 |'],
+  [['And the second of them?', '그럼 세 번째는?'], '| Drip tray | 12.50 | 14 |'],
+  [['How many of the second are in stock?'], '“in stock” is **61**'],
+  [['And the seventh of them?'], 'The answer before shows only 3.'],
+])('%s goes on from a list', async (questions, told) => {
+  const { content } = await ask('Show me the 3 most expensive parts', ...questions);
+  expect(content).toContain(told);
+  expect(content).not.toContain('Fan');
 });
 
 test('nobody asks with the account of somebody else', async () => {

@@ -11,7 +11,12 @@ import { writeResult } from '../databases/answer/answer-text.ts';
 import { fieldLabel } from '../databases/answer/labels.ts';
 import type { BusinessDatabases } from '../databases/business-databases.ts';
 import type { ConnectedDatabase } from '../databases/connected-database.ts';
-import { findQuery, findTables, type RatedTables } from '../databases/planning/find-query.ts';
+import {
+  findQuery,
+  findTables,
+  findTablesByRows,
+  type RatedTables,
+} from '../databases/planning/find-query.ts';
 import type { Result } from '../databases/query/query.ts';
 import { runQuery } from '../databases/query/run-query.ts';
 import { type Request, readRequests } from '../databases/request/read-request.ts';
@@ -33,10 +38,12 @@ interface Candidate extends RatedTables {
 
 /** Documents that answer don't wait long for what a database might add, unless nothing is known of it yet. */
 const PATIENCE_MS = { answered: 3000, unread: 8000, open: 30_000 };
-/** So many databases are read for the first time at once. */
-const READ_TOGETHER = 4;
+/** So many databases are read or asked at once. */
+const TOGETHER = 4;
 /** So many databases are asked, the one whose names say most of the question first. */
 const MAX_DATABASES = 3;
+/** So many are searched for a row where no name says anything. */
+const MAX_SEARCHED = 10;
 /** A result that meets so much of the question needs no other beside it. */
 const SURE = 0.9;
 /** Beside documents that answer, a database has to be meant. */
@@ -94,14 +101,19 @@ export async function* databaseEvents(
 
   const failed = new Set<string>();
   let isListed = isNew;
-  for (const request of requests) {
-    const candidates = findCandidates(structures, request);
-    if (candidates.length > 0 && !isListed) yield* list();
-    isListed ||= candidates.length > 0;
-    const best = yield* askBest(candidates, request, failed, call, signal);
-    if (!best) continue;
-    if (isAnswered && !isWorthAdding(best.result, request)) continue;
-    return { text: writeResult(best.database, best.result, language) };
+  for (const isForRows of [false, true]) {
+    // One that was meant can't be asked: a row elsewhere would only seem to answer.
+    if (failed.size > 0) break;
+    for (const request of requests) {
+      if (isForRows && isAnswered && !asksForThing(request)) continue;
+      const candidates = isForRows ? findReadable(structures) : findCandidates(structures, request);
+      if (candidates.length > 0 && !isListed) yield* list();
+      isListed ||= candidates.length > 0;
+      const best = yield* askBest(candidates, request, failed, call, signal);
+      if (!best || (isForRows && best.result.query.share < BESIDE_DOCUMENTS)) continue;
+      if (isAnswered && !isWorthAdding(best.result, request)) continue;
+      return { text: writeResult(best.database, best.result, language) };
+    }
   }
   const names = [...failed].map((name) => `**${asMarkdown(name)}**`).join(', ');
   return failed.size > 0 ? { remark: texts[language](names) } : {};
@@ -111,13 +123,19 @@ export async function* databaseEvents(
 function isWorthAdding({ query, total }: Result, request: Request): boolean {
   if (total === 0) return false;
   return query.operation === 'rows'
-    ? isForList(request) && query.share >= SURE
+    ? (isForList(request) || asksForThing(request)) && query.share >= SURE
     : query.share >= BESIDE_DOCUMENTS;
 }
 
 /** Whether anything of that kind can come of it. Else it would have people wait, and the company's server search. */
 function isWorthAsking(request: Request): boolean {
-  return isForList(request) || request.isAmount || Boolean(request.operation ?? request.per);
+  const { isAmount, operation, per } = request;
+  return isForList(request) || asksForThing(request) || isAmount || Boolean(operation ?? per);
+}
+
+/** Where something is, and how many there are of it, changes too often for documents. */
+function asksForThing({ sought, operation }: Request): boolean {
+  return sought === 'place' || operation === 'count';
 }
 
 function isForList({ isList, isLatest, count, comparison }: Request): boolean {
@@ -138,20 +156,35 @@ async function* readStructures(
 ): AsyncGenerator<Said, Structures> {
   const structures = new Map(connected.map((database) => [database, database.structure]));
   const unread = connected.filter(isUnread);
-  const reading = new Map<ConnectedDatabase, Promise<Structure>>();
-  for (const [i, database] of unread.entries()) {
-    for (const next of unread.slice(i, i + READ_TOGETHER)) {
-      if (!reading.has(next)) reading.set(next, next.readStructure(signal));
-      // Told when its turn comes.
-      reading.get(next)?.catch(() => {});
-    }
+  const readingOf = startAhead(unread, TOGETHER, (database) => database.readStructure(signal));
+  for (const database of unread) {
     const read = yield* call('describe_database', database.name, async () => {
-      const structure = await reading.get(database);
-      return { response: structure && describeStructure(database.name, structure), value: structure };
+      const structure = await readingOf(database);
+      return { response: describeStructure(database.name, structure), value: structure };
     });
     structures.set(database, read);
   }
   return structures;
+}
+
+/** Works on so many at once, in their order, while one of them is waited for. */
+function startAhead<One, Value>(
+  all: readonly One[],
+  together: number,
+  work: (one: One) => Promise<Value>,
+): (one: One) => Promise<Value> {
+  const working = new Map<One, Promise<Value>>();
+  return (one) => {
+    const i = all.indexOf(one);
+    for (const next of all.slice(i, i + together)) {
+      if (working.has(next)) continue;
+      const promise = work(next);
+      // Told when its turn comes.
+      promise.catch(() => {});
+      working.set(next, promise);
+    }
+    return working.get(one) ?? work(one);
+  };
 }
 
 /** The databases whose names say something of the question, the most telling first. */
@@ -163,6 +196,15 @@ function findCandidates(structures: Structures, request: Request): Candidate[] {
     .filter(({ share }) => share > 0)
     .sort((a, b) => b.share - a.share)
     .slice(0, MAX_DATABASES);
+}
+
+/** Any of them may have a row that is called as the question says. */
+function findReadable(structures: Structures): Candidate[] {
+  return [...structures]
+    .flatMap(([database, structure]) =>
+      structure && !database.isPaused ? [{ database, structure, tables: [], share: 0 }] : [],
+    )
+    .slice(0, MAX_SEARCHED);
 }
 
 interface Found {
@@ -178,10 +220,13 @@ async function* askBest(
   signal: AbortSignal,
 ): AsyncGenerator<Said, Found | undefined> {
   let best: Found | undefined;
+  // Where names tell which is meant, the others are rarely needed.
+  const together = candidates.some(({ share }) => share > 0) ? 1 : TOGETHER;
+  const asked = startAhead(candidates, together, (candidate) => ask(candidate, request, signal));
   for (const candidate of candidates) {
     const { name } = candidate.database;
     const answer = yield* call('query_database', name, async () => {
-      const result = await ask(candidate, request, signal);
+      const result = await asked(candidate);
       return { response: describeResult(name, result), value: { result } };
     });
     if (!answer && candidate.share >= MEANT) failed.add(name);
@@ -226,7 +271,8 @@ async function ask(
   signal: AbortSignal,
 ): Promise<Result | undefined> {
   await using session = await database.open(signal);
-  const query = await findQuery(session, structure, tables, request);
+  const among = tables.length > 0 ? tables : await findTablesByRows(session, structure, request);
+  const query = await findQuery(session, structure, among, request);
   return query && (await runQuery(session, query, new Date()));
 }
 

@@ -17,6 +17,7 @@ import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
 import { type DatabaseNeeds, databaseEvents } from './database-events.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { Dialogue } from './question/dialogue.ts';
+import { findListed } from './question/listed.ts';
 import { draftOf, fileOf, readWish } from './question/wish.ts';
 import { type ReadingNeeds, readingEvents } from './reading-events.ts';
 import type { RunTexts } from './texts.ts';
@@ -152,13 +153,21 @@ export async function* quoteDocuments(
 async function* quoteWithDatabases(
   needs: DocumentNeeds,
   turn: Turn,
-  question: Question,
+  asked: Question,
   signal: AbortSignal,
 ): AsyncGenerator<Said, Citation[]> {
+  const language = languageOf(asked);
+  const listed = findListed(asked.question, turn.earlier, language);
+  if (listed?.kind === 'told')
+    return yield* tellFound(needs, turn, listed.parts, { isAlwaysSaid: true }, signal);
+  const { kind, ...about } = listed ?? {};
+  const question = { ...asked, ...about, ...(kind && { earlierQuestions: [] }) };
+  if (kind === 'ranked') return yield* quote(needs, turn, question, true, signal);
   const found = yield* search(needs, turn, question, signal);
-  const isAnswered = !found.some((part) => part.type === 'text' && part.isUnsure);
-  const asked = { ...question, language: languageOf(question), isAnswered };
-  const { text, remark } = yield* databaseEvents(needs, turn, asked, signal);
+  // What a database has listed, it also knows more of.
+  const isAnswered = kind !== 'asked' && !found.some((part) => part.type === 'text' && part.isUnsure);
+  const inDatabases = { ...question, language, isAnswered };
+  const { text, remark } = yield* databaseEvents(needs, turn, inDatabases, signal);
   if (text && !isAnswered) {
     yield text;
     return [];

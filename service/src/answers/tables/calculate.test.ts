@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { calculate, type Table } from './calculate.ts';
+import { expect, test, vi } from 'vitest';
+import { calculate } from './calculate.ts';
+import type { Table } from './columns.ts';
 
 const orders: Table = {
   title: 'Bakery orders',
@@ -67,6 +68,9 @@ test.each([
   ['What is the total amount of tools?', '547.40', [0, 2, 3]],
   ['How much did we spend on tools?', '547.40', [0, 2, 3]],
   ['목공 재료 사는 데 얼마를 썼지?', '81,500원', [0, 2]],
+  ['How much did we spend from February to March 2026?', '357.50', [2, 3]],
+  ['What is the second cheapest room?', '€20', [0, 1, 2]],
+  ['월급이 두 번째로 많은 직원은?', '2,500,000원', [0, 1, 2]],
 ])('%s: %s', (question, value, rows) => {
   expect(calculate(question, [orders, salaries, rooms, expenses, outlay])).toMatchObject({ value, rows });
 });
@@ -84,6 +88,24 @@ test('of rows that belong together, the sums are compared', () => {
   });
 });
 
+test('"last year" is the one before this', () => {
+  vi.setSystemTime(new Date(2027, 4, 15));
+  expect(calculate('How much did we spend on tools last year?', [expenses])).toMatchObject({
+    value: '547.40',
+  });
+  vi.setSystemTime(new Date(2026, 4, 15));
+  expect(calculate('How much did we spend on tools last year?', [expenses])).toBeUndefined();
+  vi.useRealTimers();
+});
+
+test.each([
+  ['What is the total price of the orders in April?', 'in April?', '£1,041.25'],
+  ['How many loaves did Mill School order? and Harbour Café?', 'Harbour Café?', '6'],
+  ['How many loaves did Mill School order? Who repairs the lift?', 'Who repairs the lift?', undefined],
+])('%s says "%s" last', (question, latest, value) => {
+  expect(calculate(question, [orders], { latest })?.value).toBe(value);
+});
+
 test.each([
   'What does the bread cost?',
   'What is the total price of the orders in May?',
@@ -92,6 +114,7 @@ test.each([
   'How many loaves did customer A order altogether?',
   'Which customer is the most friendly?',
   'How much did we spend on rooms on floor 2?',
+  'How much did we spend on tools last year?',
   'At most how many loaves fit into the oven?',
   '은평 지점 월급 합계는?',
   '올해 광고비는 모두 얼마야?',

@@ -11,7 +11,7 @@ const MAX_WINNERS = 3;
 /** Says what was calculated, with the cells that it comes from. */
 export function* writeCalculation(
   question: Question,
-  { operation, value, table, column, rows, winners, conditions, group }: Calculation<DocumentTable>,
+  { operation, value, table, column, rows, winners, place, conditions, group }: Calculation<DocumentTable>,
 ): Generator<AnswerPart> {
   const text = sentences[languageOf(question)];
   const cells = citeCells(table, rows, column);
@@ -27,6 +27,7 @@ export function* writeCalculation(
       .slice(0, MAX_WINNERS)
       .map((row) => asMarkdown(nameOf(table, row)))
       .join(' / '),
+    place,
   };
   yield {
     type: 'calculation',

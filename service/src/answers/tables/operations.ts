@@ -1,19 +1,34 @@
+import { readPeriod } from '../language/periods.ts';
+import { questionWords } from '../language/question-words.ts';
+
 export type Operation = 'average' | 'sum' | 'most' | 'least' | 'count';
 
 export interface AskedOperation {
   operation: Operation;
   /** What is compared, where the question says it with the same word: "cheapest" asks for prices. */
   quantity?: 'price' | 'weight' | 'amount' | 'spending';
+  /** "The second cheapest": which of them is meant, from 1. */
+  place?: number;
   /** The question without the words that ask for a calculation. */
   rest: string;
 }
 
-const most = '(?:제일|가장|최고로?)';
-const least = '(?:제일|가장|최저로?)';
+const most = '(?:제일|젤|가장|최고로?)';
+const least = '(?:제일|젤|가장|최저로?)';
+
+/** Each with what the question says where the first is meant. */
+const places: readonly (readonly [RegExp, string])[] = [
+  [/(?<name>[두세네]|\d{1,2}) ?번 ?째로/, '가장'],
+  [
+    /\b(?:the )?(?<name>second|third|fourth|\d{1,2}(?=nd|rd|th))(?:nd|rd|th)?[- ](?=(?:most|least|\p{L}{3,}est)\b)/iu,
+    'the ',
+  ],
+];
+const names = ['두 second', '세 third', '네 fourth'];
 
 /** The first that fits counts. */
 const operations: readonly (readonly [RegExp, Operation, AskedOperation['quantity']?])[] = [
-  [/평균(?:적으로|[은는이을])?|\b(?:on )?average\b|\bmean (?=\w)/i, 'average'],
+  [/평균(?:적으로|[은는이을])?|\b(?:on )?average\b|\bavg\b\.?|\bmean (?=\w)/i, 'average'],
   [new RegExp(`${most} ?비[싼쌌싸]\\S*|\\b(?:most expensive|dearest|priciest)\\b`, 'i'), 'most', 'price'],
   [new RegExp(`${least} ?(?:싼|쌌|싸|저렴)\\S*|\\b(?:cheapest|least expensive)\\b`, 'i'), 'least', 'price'],
   [new RegExp(`${most} ?무거\\S*|\\bheaviest\\b`, 'i'), 'most', 'weight'],
@@ -33,7 +48,17 @@ const operations: readonly (readonly [RegExp, Operation, AskedOperation['quantit
     'least',
   ],
   [
-    /(?:(?:사는|구입하는|구매하는|쓰는) ?데 ?)?(?:돈을? ?)?얼마(?:나|를)? ?(?:썼|쓴|지출했|지출하|들었|들인|냈)\S*|\bhow much(?: money)? (?:did|have|had|do) (?:we|they|you|i) (?:spen[dt]|pay|paid)(?: (?:on|for))?\b/i,
+    new RegExp(
+      [
+        '(?:(?:사는|구입하는|구매하는|쓰는) ?데 ?)?(?:돈을? ?)?얼마(?:나|를)? ?(?:썼|쓴|지출했|지출하|들었|들인|냈)\\S*',
+        '\\bhow much(?: money)? (?:did|have|had|do|has) (?:we|they|you|i) (?:spen[dt]|pay|paid)(?: (?:on|for))?\\b',
+        '\\bwhat (?:did|have) (?:we|i) spen[dt](?: on)?\\b',
+        '\\bhow much(?: money)? (?:was|is|has been|have been|had been|got) spent(?: on)?\\b',
+        '\\bhow much(?: money)? (?:went|has gone) (?:on|into)\\b',
+        '\\bspen(?:t|ding) on\\b',
+      ].join('|'),
+      'i',
+    ),
     'sum',
     'spending',
   ],
@@ -45,8 +70,20 @@ const operations: readonly (readonly [RegExp, Operation, AskedOperation['quantit
   [/몇 ?(?:건|번|명|회|곳|군데|가지|종류?)|\bhow many\b/i, 'count'],
 ];
 
+/** "The second cheapest" asks as "the cheapest" does, but for another place. */
+function readPlace(question: string): { place?: number; question: string } {
+  for (const [form, first] of places) {
+    const name = form.exec(question)?.groups?.name?.toLowerCase();
+    if (!name) continue;
+    const known = names.findIndex((one) => one.split(' ').includes(name));
+    return { place: known < 0 ? Number(name) : known + 2, question: question.replace(form, first) };
+  }
+  return { question };
+}
+
 /** Tells what a question wants to have calculated; undefined where it asks for no such thing. */
-export function askedOperation(question: string): AskedOperation | undefined {
+export function askedOperation(asked: string): AskedOperation | undefined {
+  const { place, question } = readPlace(asked);
   const all = operations.filter(([asked]) => asked.test(question));
   const [found] = all;
   // "Shelf A" would read as all shelves, since a small "a" says nothing.
@@ -60,5 +97,8 @@ export function askedOperation(question: string): AskedOperation | undefined {
     .reduce((text, [asked]) => text.replace(asked, ' '), question)
     // In small letters the month is a word that says nothing.
     .replace(/(?<=\S )May\b/g, '5월');
-  return { operation, quantity, rest };
+  // "How much did we spend in March?" is about all that was spent.
+  const isOfAll = quantity === 'spending' && questionWords(readPeriod(rest).rest).length === 0;
+  const spent = /\p{Script=Hangul}/u.test(asked) ? ' 지출' : ' expenses';
+  return { operation, quantity, place, rest: isOfAll ? rest + spent : rest };
 }

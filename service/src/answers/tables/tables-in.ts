@@ -1,7 +1,7 @@
 import { cellsOf, MAX_ROWS } from '../../processing/table-rows.ts';
 import type { Section } from '../ranking.ts';
 import type { FiledPassage } from '../sections.ts';
-import type { Table } from './calculate.ts';
+import type { Table } from './columns.ts';
 
 /** A table as a document has it: each of its rows is a passage. */
 export interface DocumentTable extends Table {

@@ -1,5 +1,5 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
-import { asMarkdown } from '../../answers/answer-text.ts';
+import { asMarkdown, fromMarkdown } from '../../answers/answer-text.ts';
 import { sentences } from '../../answers/tables/sentences.ts';
 import type { Condition, Result } from '../query/query.ts';
 import type { Field } from '../structure/fields.ts';
@@ -58,9 +58,35 @@ export function writeResult(database: string, result: Result, language: Language
     .join('\n\n');
 }
 
+/** A row of the table in an answer. */
+export interface ListedRow {
+  /** What the row is called, with its table where that is only a number. */
+  name: string;
+  /** Markdown that shows it alone. */
+  text: string;
+}
+
+/** Reads the rows that an answer of `writeResult` shows; undefined where it has no table. */
+export function listedRows(answer: string): ListedRow[] | undefined {
+  const paragraphs = answer.split('\n\n');
+  const place = paragraphs.findIndex((paragraph) => /^(?:From “|데이터베이스 \*\*).*:$/.test(paragraph));
+  const [header, sides, ...rows] = paragraphs[place + 1]?.split('\n') ?? [];
+  if (place < 0 || !sides) return undefined;
+  const source = (paragraphs[place] ?? '').replace(/, \d[^:]*:$/, ':');
+  const [, table = ''] = /[“'](.*)[”']/.exec(source) ?? [];
+  return rows.map((row) => {
+    const [, written = ''] = /^\| (.*?) \|/.exec(row) ?? [];
+    const name = fromMarkdown(written);
+    return {
+      name: /\p{L}/u.test(name) ? name : `${fromMarkdown(table)} ${name}`,
+      text: [source, [header, sides, row].join('\n')].join('\n\n'),
+    };
+  });
+}
+
 function sentenceFor(result: Result, language: LanguageCode): string {
   const { query, total, value, unit, rows } = result;
-  const { operation, measure, grouping, distinct, fields } = query;
+  const { operation, measure, grouping, distinct, fields, place } = query;
   const text = texts[language];
   const which = whichOf(result, language);
   const column = measure ? asMarkdown(labelOf(measure, language)) : '';
@@ -72,8 +98,10 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   if (distinct)
     return text.distinct(which, asMarkdown(labelOfCounted(distinct, language)), told.value, told.rows);
   const isComparing = operation === 'most' || operation === 'least';
+  const wanted = (place ?? 1) - 1;
+  if (isComparing && !rows[wanted]) return '';
   if (grouping && isComparing) {
-    const [, sum, size] = rows[0] ?? [];
+    const [, sum, size] = rows[wanted] ?? [];
     const winners = rows.filter((row) => row[1] === sum).map(([name]) => cell(name));
     return sentences[language].group({
       ...told,
@@ -84,9 +112,11 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   }
   if (total === 1 && measure) return text.one(column, told.value);
   if (!isComparing) return sentences[language][operation](told);
-  const place = fields.findIndex((field) => field.path.length === 0 && field.column === measure);
-  const winners = rows.filter((row) => row[place] === rows[0]?.[place]).map(([name]) => cell(name));
-  return sentences[language][operation]({ ...told, winner: together(winners) });
+  const compared = fields.findIndex((field) => field.path.length === 0 && field.column === measure);
+  const best = rows[wanted]?.[compared];
+  const winners = rows.filter((row) => row[compared] === best).map(([name]) => cell(name));
+  const reached = place ? inUnit(number(best), unit) : told.value;
+  return sentences[language][operation]({ ...told, value: reached, winner: together(winners), place });
 }
 
 /** What rows lead to is counted by its key, and called by its name. */
@@ -125,13 +155,13 @@ function whichOf({ query, periods }: Result, language: LanguageCode): string {
 }
 
 function tableOf({ query, total, groups, rows }: Result, language: LanguageCode) {
-  const { grouping, measure, fields, operation, count: wanted } = query;
+  const { grouping, measure, fields, operation, count: wanted, place = 0 } = query;
   if (grouping && groups !== undefined) {
     const name =
       grouping.kind === 'time' ? texts[language].times[grouping.unit] : fieldLabel(grouping.field, language);
     const header = [name, ...(measure ? [labelOf(measure, language)] : []), texts[language].rows];
     const shown = rows
-      .slice(0, wanted ?? MAX_ROWS.grouped)
+      .slice(0, Math.max(place, wanted ?? MAX_ROWS.grouped))
       .map(([name, value, size]) => [cell(name), ...(measure ? [number(value)] : []), number(size)]);
     return {
       header: header.map(asMarkdown),
@@ -140,7 +170,8 @@ function tableOf({ query, total, groups, rows }: Result, language: LanguageCode)
       isAmount: header.map((_, i) => i > 0),
     };
   }
-  const most = wanted ?? (operation === 'rows' ? MAX_ROWS.listed : MAX_ROWS.calculated);
+  const usual = operation === 'rows' ? MAX_ROWS.listed : MAX_ROWS.calculated;
+  const most = Math.max(place, wanted ?? usual);
   return {
     header: fields.map((field) => asMarkdown(fieldLabel(field, language))),
     rows: rows

@@ -1,5 +1,5 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
-import type { Period } from '../request/periods.ts';
+import type { Period } from '../../answers/language/periods.ts';
 
 const locales: Record<LanguageCode, string> = { ko: 'ko-KR', en: 'en-GB' };
 const DAY_MS = 24 * 60 * 60 * 1000;

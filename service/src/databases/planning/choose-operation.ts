@@ -81,8 +81,12 @@ export function amountsOf({ fields }: NamedTable) {
 }
 
 /** The one that is called most like the words. */
-export function bestByWords<Named extends Field>(among: readonly Named[], words: string): Named | undefined {
-  const names = among.map(({ column }) => wordsOf(column));
+export function bestByWords<Named extends Field>(
+  among: readonly Named[],
+  words: string,
+  nameOf = ({ column }: Named) => wordsOf(column),
+): Named | undefined {
+  const names = among.map(nameOf);
   const wanted = wantedIn(words, vocabularyOf(names));
   const rated = among.map((field, i) => ({ field, met: Math.max(0, ...findWords(wanted, names[i] ?? '')) }));
   return rated.filter(({ met }) => met >= NAMED).sort((a, b) => b.met - a.met)[0]?.field;

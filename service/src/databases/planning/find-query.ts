@@ -1,6 +1,7 @@
 import { findWords } from '../../answers/ranking.ts';
 import { shareOf, vocabularyOf, type WantedWord } from '../../answers/wanted-words.ts';
 import type { DatabaseSession } from '../database-session.ts';
+import { findNamedRows } from '../query/find-named-rows.ts';
 import { type FoundValues, findLikelyColumns, findValues } from '../query/find-values.ts';
 import type { Query } from '../query/query.ts';
 import type { Request } from '../request/read-request.ts';
@@ -42,6 +43,16 @@ export function findTables(structure: Structure, request: Request): RatedTables 
   });
   const best = rated.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share || b.own - a.own);
   return { tables: best.slice(0, MAX_TABLES).map(({ table }) => table), share: best[0]?.share ?? 0 };
+}
+
+/** The tables of which no name says anything of the question, but a row is called as it says. */
+export async function findTablesByRows(
+  session: DatabaseSession,
+  structure: Structure,
+  request: Request,
+): Promise<Table[]> {
+  const wanted = wantedIn(request.rest, nameIndexOf(structure).vocabulary);
+  return (await findNamedRows(session, structure, wanted)).slice(0, MAX_TABLES);
 }
 
 /** Finds the query that answers the question; undefined where these tables don't. */

@@ -10,6 +10,7 @@ import type { Table } from '../structure/structure.ts';
 import { chooseConditions } from './choose-conditions.ts';
 import { chooseFields } from './choose-fields.ts';
 import { amountsOf, bestByWords, chooseOperation } from './choose-operation.ts';
+import { findSought } from './find-sought.ts';
 import { bestNamed, bestOf, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
 
 /** "How many parts does Wrenfold Parts supply?" is a question about parts rather than suppliers. */
@@ -52,7 +53,10 @@ export function planQuery(named: NamedTable, request: Request, texts: FoundTexts
   // A word that was found nowhere may choose rows all the same.
   const isSearched = !places.some((place) => unsearched.has(place.table));
   if (!isSearched && allMet.some((one) => one < NAMED)) return undefined;
-  const used = [...conditions.map(({ field }) => field), date, measure].filter(
+  const sought = request.sought && findSought(named, request.sought);
+  // A row that doesn't tell what the question asks of it is no answer.
+  if (asked.operation === 'rows' && request.sought && !sought) return undefined;
+  const used = [...conditions.map(({ field }) => field), sought, date, measure].filter(
     (field) => field !== undefined,
   );
   return {
@@ -63,6 +67,7 @@ export function planQuery(named: NamedTable, request: Request, texts: FoundTexts
     fields: chooseFields(named, used, (word) => !isTitle(word) && !isValue(word)),
     date,
     count: request.count,
+    place: request.place,
     share: shareOf(wanted, allMet) * (isCounted ? COUNTED : 1),
   };
 }

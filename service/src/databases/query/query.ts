@@ -1,6 +1,6 @@
+import type { AskedPeriod, Period } from '../../answers/language/periods.ts';
 import type { Statement } from '../database-session.ts';
 import type { Comparison } from '../request/comparisons.ts';
-import type { AskedPeriod, Period } from '../request/periods.ts';
 import type { Field } from '../structure/fields.ts';
 import type { Column, Table } from '../structure/structure.ts';
 
@@ -36,6 +36,8 @@ export interface Query {
   date?: Field;
   /** So many rows or groups are wanted. */
   count?: number;
+  /** Which of the highest or lowest is meant, from 1. */
+  place?: number;
   /** How much of the question it meets, from 0 to 1, and more where it is the likeliest of several. */
   share: number;
 }

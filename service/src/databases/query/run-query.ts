@@ -1,5 +1,5 @@
+import type { Period } from '../../answers/language/periods.ts';
 import type { DatabaseSession, Statement } from '../database-session.ts';
-import type { Period } from '../request/periods.ts';
 import type { Field } from '../structure/fields.ts';
 import { Composer } from './compose.ts';
 import type { Condition, Grouping, Query, Result } from './query.ts';

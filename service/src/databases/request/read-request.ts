@@ -1,14 +1,16 @@
 import { asksAmongThose } from '../../answers/language/follow-up.ts';
+import { type AskedPeriod, readPeriod } from '../../answers/language/periods.ts';
+import { wholeQuestion } from '../../answers/language/whole-question.ts';
 import { type AskedOperation, askedOperation } from '../../answers/tables/operations.ts';
 import { type Comparison, takeComparison } from './comparisons.ts';
-import { type AskedPeriod, readPeriod } from './periods.ts';
 import { RemainingText } from './remaining-text.ts';
-import { wholeQuestion } from './whole-question.ts';
+import { readSought, type Sought } from './sought.ts';
 
 /** What a question wants to know of a table, apart from what it is about. */
 export interface Request {
   operation?: AskedOperation['operation'];
   quantity?: AskedOperation['quantity'];
+  place?: AskedOperation['place'];
   period?: AskedPeriod;
   comparison?: { sign: Comparison; value: number };
   /** So many of the first are wanted. */
@@ -26,6 +28,8 @@ export interface Request {
   isSales: boolean;
   /** Whether it asks how much there is of something. What a thing costs doesn't add up. */
   isAmount: boolean;
+  /** What it wants to hear of the thing that it names. */
+  sought?: Sought;
   /** What is counted, as the question calls it. */
   counted?: string;
   /** What is not wanted, as the question calls it. */
@@ -51,7 +55,10 @@ const beyond =
 const top = /\b(?:the )?top\b(?: (?<count>\d{1,3})\b)?|상위 ?(?:(?<korean>\d{1,3}) ?(?:개|명|곳|건|위)?)?/i;
 const latest = /\b(?:latest|newest|most recent|last)\b(?: (?<count>\d{1,3}))?|최근|최신|마지막(?:으로)?/i;
 const list = /\b(?:list|show(?: me)?)\b|보여\s?\S*|목록|리스트|명단|뽑아\s?\S*/gi;
-const few = /(?<!\d)(?<count>\d{1,2}) ?(?:건|개|명|곳)(?!\p{L}*(?:이상|이하))/u;
+const few = [
+  /(?<!\d)(?<count>\d{1,2}) ?(?:건|개|명|곳)(?!\p{L}*(?:이상|이하))/u,
+  /\b(?<count>\d{1,2}) (?=(?:most|least|best|\p{L}{3,}est)\b)/iu,
+];
 const per =
   /(?<!\p{L})(?!특별|개별|차별|구별)(?<korean>\p{Script=Hangul}+)별(?:로|의)?(?!\p{L})|\b(?:by|per|each|every) (?<english>\p{L}+)/u;
 const times = /^(?:day|month|year|일|월|달|연도|년도|년)$/i;
@@ -99,7 +106,8 @@ function readRequest(question: string): Request | undefined {
   const ranked = rest.take(top);
   const newest = ranked ? undefined : rest.take(latest);
   const isList = rest.text.search(list) >= 0;
-  const some = newest || isList ? rest.take(few) : undefined;
+  const isRanked = /^(?:most|least)$/.test(askedOperation(rest.text)?.operation ?? '');
+  const some = newest || isList || isRanked ? rest.take(...few) : undefined;
   const each = per.exec(rest.text)?.groups;
   // What it is told for is part of what the question is about, unless that is a time.
   const kept = each?.korean ?? each?.english ?? '';
@@ -110,9 +118,11 @@ function readRequest(question: string): Request | undefined {
   const { text } = rest;
   // Most tables with amounts tell what others have paid.
   const spent = asked?.quantity === 'spending' ? ' expenses' : '';
+  const { sought, rest: named } = readSought(asked?.rest ?? text);
   return {
     operation: asked?.operation ?? (ranked ? 'most' : isNumber ? 'count' : undefined),
     quantity: asked?.quantity,
+    place: asked?.place,
     period,
     comparison,
     count: Number(ranked?.count ?? ranked?.korean ?? newest?.count ?? some?.count) || undefined,
@@ -125,7 +135,8 @@ function readRequest(question: string): Request | undefined {
     isAmount: amount.test(text) && !price.test(text),
     counted: find(...counted)?.counted,
     excluded: without,
-    rest: `${asked?.rest ?? text}${spent}`.replace(list, ' '),
+    sought,
+    rest: `${named}${spent}`.replace(list, ' '),
     said: question,
   };
 }

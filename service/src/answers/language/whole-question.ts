@@ -1,7 +1,8 @@
-import { subjectsOf } from '../../answers/language/follow-up.ts';
+import { subjectsOf } from './follow-up.ts';
 import { readPeriod } from './periods.ts';
 
-const opening = /^\s*(?:and|or|so|but|then|what about|how about|그럼|그러면|그리고|그런데)\b\s*/i;
+const opening =
+  /^\s*(?:and|or|so|but|then|what about|how about|그럼|그러면|그리고|그런데|근데)(?!\p{L})\s*/iu;
 
 /**
  * "And in April?" goes on from the question before it, and takes the place of its month. Undefined for a question that
@@ -13,4 +14,9 @@ export function wholeQuestion(question: string, earlierQuestions: readonly strin
   const whole = wholeQuestion(before, earlierQuestions.slice(0, -1)) ?? before;
   const kept = readPeriod(question).period ? readPeriod(whole).rest : whole;
   return `${kept.replace(/[?.!]+\s*$/, '')} ${question.replace(opening, '')}`;
+}
+
+/** What a question that goes on from another says of its own, apart from its time. */
+export function additionOf(question: string): string {
+  return readPeriod(question.replace(opening, '')).rest;
 }

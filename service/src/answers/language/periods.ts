@@ -25,6 +25,8 @@ export interface Period {
 export interface AskedPeriod {
   /** Where it leaves out the year, that depends on the latest day that there is something of. */
   isYearless: boolean;
+  /** "Last month" is another one each month. */
+  isRelative: boolean;
   at(today: Date): Period;
 }
 
@@ -35,7 +37,7 @@ const year = '(?<year>(?:19|20)\\d\\d)';
 const day = '(?<day>\\d{1,2})';
 const opening =
   '(?:(?<open>since|until|till|by|before|after|from|to|and|between)\\s+)?(?:(?:in|on|of|for|during|the)\\s+)*';
-const koreanYear = `(?:${year}년\\s?|(?<past>올해|금년|작년|지난해|전년)\\s?)`;
+const koreanYear = `(?:${year}년\\s?|(?<past>올해|금년|재작년|작년|지난해|전년)\\s?)`;
 const closing =
   '(?:에서|에는|에|의|은|는)?(?:\\s?(?<close>부터|이후|이래|까지|이전|전))?(?:에서|에는|에|의|은|는)?';
 const counted = '(?<count>\\d{1,3})';
@@ -49,7 +51,7 @@ const forms = [
   new RegExp(`(?<!\\d)${year}년(?:도)?${closing}`),
   new RegExp(`(?<latest>최근|지난)\\s?${counted}\\s?(?<unit>일|주|개월|달|년)(?:간|\\s?동안)?(?:에|의)?`),
   new RegExp(
-    `(?<relative>오늘|어제|(?:이번|금|지난|저번)\\s?(?:주|달|월|해)|작년|전년|올해|금년)(?!\\p{L}*(?:문|말))${closing}`,
+    `(?<relative>오늘|어제|그저께|그제|(?:이번|금|지지난|지난|저번|저저번)\\s?(?:주|달|월|해)|재작년|작년|전년|올해|금년)(?!\\p{L}*(?:문|말))${closing}`,
     'u',
   ),
   new RegExp(`${opening}${day}(?:st|nd|rd|th)?\\s(?:of\\s)?${month}(?:,?\\s${year})?`, 'i'),
@@ -69,7 +71,7 @@ const forms = [
     'i',
   ),
   new RegExp(
-    `${opening}\\b(?<relative>today|yesterday|(?:this|last)\\s(?:week|month|year))(?:['’]s)?\\b`,
+    `${opening}\\b(?<relative>(?:day|week|month|year)\\sbefore\\s(?:last|yesterday)|today|yesterday|(?:this|last)\\s(?:week|month|year|yr))(?:['’]s)?\\b`,
     'i',
   ),
   new RegExp(
@@ -98,7 +100,8 @@ export function readPeriod(question: string): { period?: AskedPeriod; rest: stri
   const year = inOrder.find((one) => one.year)?.year;
   const named = inOrder.map((one) => (one.relative || one.latest ? one : { year, ...one }));
   const isYearless = named.every(({ year, relative, latest }) => !year && !relative && !latest);
-  return { rest, period: { isYearless, at: (today) => boundsOf(named, today) } };
+  const isRelative = named.some(({ relative, latest }) => relative || latest);
+  return { rest, period: { isYearless, isRelative, at: (today) => boundsOf(named, today) } };
 }
 
 const opens: Record<string, Named['open']> = {
@@ -150,8 +153,10 @@ function readNamed(groups: Record<string, string | undefined>): Named {
 
 function readRelative(text: string): Named['relative'] {
   if (/오늘|today/i.test(text)) return { unit: 'day', ago: 0 };
+  if (/그저께|그제|before yesterday/i.test(text)) return { unit: 'day', ago: 2 };
   if (/어제|yesterday/i.test(text)) return { unit: 'day', ago: 1 };
   const unit = /주|week/i.test(text) ? 'week' : /달|월|month/i.test(text) ? 'month' : 'year';
+  if (/지지난|저저번|재작년|before last/i.test(text)) return { unit, ago: 2 };
   return { unit, ago: /지난|저번|작년|전년|last/i.test(text) ? 1 : 0 };
 }
 

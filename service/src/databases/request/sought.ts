@@ -1,0 +1,21 @@
+/** What a question wants to hear of the thing that it names. */
+export type Sought = 'place' | 'source' | 'time' | 'price';
+
+/** The first that fits counts. */
+const forms: readonly (readonly [Sought, RegExp])[] = [
+  [
+    'source',
+    /어디(?:에서|서|에)? ?(?:사|샀|산|구매|구입|주문|납품|들여|조달)\S*|\bwhere (?:do|did|can|could|should) (?:we|i|you) (?:buy|order|get)\b|\bwhere (?=.*\bcomes? from\b)/i,
+  ],
+  ['place', /어[디딨딧]\S*|\bwhere\b/i],
+  ['time', /언제\S*|\bwhen\b/i],
+  ['price', /얼마(?:예요|에요|야|죠|지|임|인가요?|니)?(?=[\s?]*$)|\bhow much (?:is|are|does|do)\b/i],
+];
+
+/** Also answers the question without the words that ask for it. */
+export function readSought(question: string): { sought?: Sought; rest: string } {
+  for (const [sought, form] of forms) {
+    if (form.test(question)) return { sought, rest: question.replace(form, ' ') };
+  }
+  return { rest: question };
+}
