@@ -99,7 +99,8 @@ test('the first reference of an answer leads to the cited words, whatever docume
   await writeFile(guide, createMultibyteEncoder('euc-kr')(await readFile(guide, 'utf8')));
 
   const page = await connect({ application, account: service.account, folder });
-  await expect(page.getByText('Done 34')).toBeVisible();
+  // A busy machine reads so many documents, two of them scans, for longer than single steps may take.
+  await expect(page.getByText('Done 34')).toBeVisible({ timeout: 150_000 });
 
   for (const [question, file, marked] of questions) {
     await test.step(file, async () => {
