@@ -55,15 +55,30 @@ test('people write wherever they press, see each line they type, and reach every
   for (const key of ['Shift+Tab', 'Escape', 'Shift+Tab', 'Home']) await press(key);
   const kind = page.getByRole('button', { name: t('common:canvas.heading.paragraph') });
   await expect(kind).toBeFocused();
-  await press('ArrowDown', 3);
+  await press('ArrowDown');
+  await expect(page.getByRole('option', { selected: true })).toBeFocused();
+  await press('ArrowDown', 2);
   await press('Enter');
   await expect(canvas.getByRole('heading', { level: 2, name: 'Sincerely' })).toBeVisible();
 });
 
-test('a canvas that is moved to the other half goes on as it was', async ({ writeCanvas }) => {
+test('a canvas goes on as it was when its tab comes back or moves to the other half', async ({
+  writeCanvas,
+}) => {
   const { page, canvas } = await writeCanvas('The purifier goes on sale soon.');
+  await canvas.getByText('soon.').click();
+  await page.keyboard.press('Control+End');
+  for (let line = 0; line < 40; line += 1) await page.keyboard.press('Enter');
+  await page.keyboard.type('Sincerely');
+  const line = canvas.getByText('Sincerely');
+  const before = await line.boundingBox();
   await page.getByText('Launch meeting.txt').first().dblclick();
   await expect(page.getByRole('tab')).toHaveCount(2);
+  await page.getByRole('tab', { name: /^Notice/ }).click();
+  await expect.poll(async () => (await line.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, -1);
+  await page.keyboard.type(' yours');
+  await expect(canvas.getByText('Sincerely yours')).toBeVisible();
+
   await page.getByRole('tab', { name: /^Notice/ }).click({ button: 'right' });
   await page.getByRole('menuitem', { name: t('menu:contextMenu.splitRight') }).click();
   await expect(page.locator('[data-workspace-pane="sub"]').getByText('soon.')).toBeVisible();

@@ -1,8 +1,10 @@
+import type { Editor } from '@tiptap/core';
 import { useAtomValue } from 'jotai';
 import { type CSSProperties, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PanelContentProps } from '#renderer/features/panels/panel-kinds.ts';
 import { activePanelIdAtom } from '#renderer/features/panels/panels.ts';
+import { useReadingPlace } from '#renderer/features/viewers/passage/use-reading-place.ts';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { isCommandKey } from '#renderer/shared/keyboard/keys.ts';
@@ -63,6 +65,8 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
   const find = useCanvasFind({ editor, enabled: isActive, scrollContainerRef });
   const ask = useCanvasAskAction(view);
   useSaveShortcut(canvasId, isActive);
+  useReadingPlace(scrollContainerRef, `canvas:${canvasId}`, { isReady: fit.isMeasured, isCited: false });
+  useFocusAfterTab(editor);
   return (
     <div className={styles.editor}>
       <CanvasNotices view={view} />
@@ -96,6 +100,14 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
       </div>
     </div>
   );
+}
+
+/** Keys go to the text again after a click on its tab. Whoever moves from tab to tab by keys stays there. */
+function useFocusAfterTab(editor: Editor): void {
+  useEffect(() => {
+    const isOnClickedTab = document.activeElement?.matches('[role="tab"]:not(:focus-visible)');
+    if (isOnClickedTab) editor.commands.focus(null, { scrollIntoView: false });
+  }, [editor]);
 }
 
 function useSaveShortcut(canvasId: number, isActive: boolean): void {

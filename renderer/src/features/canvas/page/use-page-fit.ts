@@ -4,15 +4,18 @@ import { type RefObject, useLayoutEffect, useState } from 'react';
 const LEAST_WIDTH = (170 / 25.4) * 96 + 48;
 const SMALLEST = 0.7;
 
+interface PageFit {
+  scale: number;
+  leastWidth: number;
+  isMeasured: boolean;
+}
+
 /**
  * The scale at which the page fits into a narrow pane without changing its line breaks, and the least width that it has
  * at this scale: in the narrowest panes lines break anew rather than end out of view.
  */
-export function usePageFit(containerRef: RefObject<HTMLElement | null>): {
-  scale: number;
-  leastWidth: number;
-} {
-  const [width, setWidth] = useState(LEAST_WIDTH);
+export function usePageFit(containerRef: RefObject<HTMLElement | null>): PageFit {
+  const [measured, setWidth] = useState<number | null>(null);
   useLayoutEffect(() => {
     const container = containerRef.current;
     if (!container) return;
@@ -22,6 +25,7 @@ export function usePageFit(containerRef: RefObject<HTMLElement | null>): {
     sizes.observe(container);
     return () => sizes.disconnect();
   }, [containerRef]);
+  const width = measured ?? LEAST_WIDTH;
   const scale = Math.max(width / LEAST_WIDTH, SMALLEST);
-  return { scale, leastWidth: width / scale };
+  return { scale, leastWidth: width / scale, isMeasured: measured !== null };
 }
