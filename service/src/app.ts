@@ -112,7 +112,8 @@ export function createApp(parts: AppParts): Hono {
     if (error instanceof HTTPException)
       return error.res ?? c.json({ detail: error.message } satisfies Failure, error.status);
     if (disk.isReasonOf(error)) return c.json({ detail: 'There is no space left' } satisfies Failure, 507);
-    log.error(`${c.req.method} ${c.req.path} failed:`, error);
+    // Nobody waits any more for what was given up.
+    if (error.name !== 'AbortError') log.error(`${c.req.method} ${c.req.path} failed:`, error);
     return c.json({ detail: 'The service failed' } satisfies Failure, 500);
   });
 

@@ -11,6 +11,9 @@ import { DocumentSearchAnswer } from '#shared/service-api/documents.ts';
 import type { ScopeTree } from '../use-scope-tree.ts';
 import { recommendFolders } from './recommend-folders.ts';
 
+/** By then people have found the folders themselves. */
+const TIME_LIMIT_MS = 10_000;
+
 /** False once the service has said that it has no such search. */
 const isOfferedAtom = atom(true);
 
@@ -51,7 +54,7 @@ export type FolderSearch = ReturnType<typeof useRecommendedFolders>;
 async function findDocuments(projectId: number, about: string, signal: AbortSignal) {
   try {
     const path = `/v2/projects/${projectId}/documents/search`;
-    const answer = await rendererApiClient.post(path, { about }, { signal });
+    const answer = await rendererApiClient.post(path, { about }, { signal, timeLimitMs: TIME_LIMIT_MS });
     const { md5_hashes, words, unread } = DocumentSearchAnswer.parse(answer);
     const found = await window.torvan.docSync.findPaths(projectId, md5_hashes);
     if (!found.ok) throw toError(found);
