@@ -85,14 +85,7 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     for (let attempt = 1; ; attempt += 1) {
       const chromium = new Chromium(options);
       const complaint = await chromium.#begin();
-      if (complaint === undefined) {
-        if (options.headless) {
-          chromium.#firstPage = chromium.#createPage();
-          // The browser may exit before anybody wants it.
-          chromium.#firstPage.catch(() => {});
-        }
-        return chromium;
-      }
+      if (complaint === undefined) return chromium;
       const reason = PROFILE_IN_USE.includes(await chromium.#exitCode()) ? 'inUse' : 'failed';
       if (attempt >= START_ATTEMPTS[reason]) throw new Error(`Chromium did not start: ${complaint}`);
       await sleep(100);
@@ -135,6 +128,14 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
 
   get devTools(): DevToolsSession {
     return this.#connection.browser;
+  }
+
+  /** Opens the first page before anybody asks for it, where nobody sees that. */
+  prepareFirstPage(): void {
+    if (!this.#options.headless) return;
+    this.#firstPage = this.#createPage();
+    // The browser may exit before anybody wants it.
+    this.#firstPage.catch(() => {});
   }
 
   /** Opens an empty page in a new window. */

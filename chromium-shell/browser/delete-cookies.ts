@@ -11,5 +11,7 @@ export async function deleteCookies(
   const expired = cookies
     .filter(isDeleted)
     .map(({ name, domain, path }) => ({ name, value: '', domain, path, expires: 1 }));
-  if (expired.length > 0) await devTools.send('Storage.setCookies', { cookies: expired, browserContextId });
+  if (expired.length === 0) return;
+  // Not awaited, because Chromium processes commands in order. Fails only if the browser exits.
+  devTools.send('Storage.setCookies', { cookies: expired, browserContextId }).catch(() => {});
 }

@@ -75,9 +75,14 @@ async function startBrowser(profileFolder: string, headless: boolean): Promise<R
       ],
     });
     chromium.once('failed', () => browserTrouble.emit('failed', 'Chromium has ended unexpectedly.'));
-    noteUserAgent((await chromium.devTools.send('Browser.getVersion')).userAgent);
-    // Session cookies should end with the process, but the profile keeps them.
-    await deleteCookies(chromium.devTools, (cookie) => cookie.session);
+    const preparing = Promise.all([
+      chromium.devTools.send('Browser.getVersion').then(({ userAgent }) => noteUserAgent(userAgent)),
+      // Session cookies should end with the process, but the profile keeps them.
+      deleteCookies(chromium.devTools, (cookie) => cookie.session),
+    ]);
+    // Keeps Chromium busy for a while, so it comes after what others wait for.
+    chromium.prepareFirstPage();
+    await preparing;
     return { chromium, pageServer };
   } catch (error) {
     browserTrouble.emit('failed', (error as Error).message);
