@@ -11,15 +11,22 @@ export function pageHead(): Plugin {
         { tag: 'script', attrs: { src: './assets/before-modules.js' }, injectTo: 'head-prepend' },
         ...Object.keys(bundle)
           .filter((file) => /PretendardVariable.*\.woff2$/.test(file))
-          .map(loadAtOnce),
+          .map((font) => loadAtOnce(font, { as: 'font', type: 'font/woff2' })),
+        loadAtOnce('build-settings.json', { as: 'fetch' }),
         { tag: 'link', attrs: { rel: 'icon', href: './assets/icon.svg' }, injectTo: 'head' },
       ],
     },
   };
 }
 
-/** The style sheets would ask for the font only once the page has text, which then waits for it. */
-function loadAtOnce(font: string): HtmlTagDescriptor {
-  const attrs = { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href: `./${font}` };
-  return { tag: 'link', attrs, injectTo: 'head' };
+/**
+ * The style sheets would ask for the font only once the page has text, which then waits for it, and the scripts for the
+ * settings once all of them have run.
+ */
+function loadAtOnce(file: string, kind: Record<string, string>): HtmlTagDescriptor {
+  return {
+    tag: 'link',
+    attrs: { rel: 'preload', ...kind, crossorigin: true, href: `./${file}` },
+    injectTo: 'head',
+  };
 }

@@ -30,6 +30,7 @@ import { joinPath } from '#renderer/shared/paths.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { WorkspaceRoot } from './frame/workspace-root.tsx';
+import { openFolderOfWindow } from './startup/watch-open-project-requests.ts';
 
 /** Stands in for the browser's database. */
 const disk = vi.hoisted(() => new Map<unknown, unknown>());
@@ -76,6 +77,7 @@ const tabs = () => [pageStore.get(mainPanelIdsAtom).join(), pageStore.get(subPan
 async function showWorkspace(folder?: string) {
   sessionStorage.clear();
   window.history.replaceState(null, '', folder ? `/workspace.html?projectPath=${folder}` : '/workspace.html');
+  openFolderOfWindow();
   const page = render(
     <>
       <WorkspaceRoot />
@@ -141,6 +143,7 @@ test('a page that is loaded again shows the same folder, and the question that w
   restart(unmount);
   composers.home.reset();
   vi.mocked(window.torvan.project.registerProject).mockClear();
+  openFolderOfWindow();
   render(<WorkspaceRoot />);
   await waitFor(() => expect(registered()).toContain('/other'));
   await waitFor(() => expect(pageStore.get(composers.home.documentAtom)).toEqual(question));

@@ -9,14 +9,11 @@ import { WorkspaceModes } from '../modes/workspace-modes.tsx';
 import { OnboardingGuideDialog } from '../onboarding/onboarding-guide-dialog.tsx';
 import { SettingsModal } from '../settings/settings-modal.tsx';
 import { runWorkspaceStartup } from '../startup/run-workspace-startup.ts';
-import { openFolderOfWindow } from '../startup/watch-open-project-requests.ts';
 import { FileDropGuard } from './file-drop-guard.tsx';
 import './panel-kinds.ts';
 import { WorkspaceLayout } from './workspace-layout.tsx';
 
 export function WorkspaceRoot() {
-  // Before anything is shown: without a folder that would be the way to a first one.
-  useState(openFolderOfWindow);
   useEffect(() => runWorkspaceStartup(), []);
   const [modes] = useState({ chat: WorkspaceLayout, ...(buildSettings.codeEnabled && { code: CodeMode }) });
   return (

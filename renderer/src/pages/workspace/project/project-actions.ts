@@ -21,6 +21,7 @@ import {
 import { doubtServiceReach } from '#renderer/shared/account/service-reach.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { areaLog } from '#shared/log/area-log.ts';
+import { askForProjectId } from './project-id.ts';
 import { resetWorkspace } from './reset-workspace.ts';
 
 const log = areaLog('PROJECT');
@@ -85,7 +86,7 @@ export const projectActions = {
 
     const path = pageStore.get(projectPathAtom);
     if (path === null) return;
-    const result = await window.torvan.project.getProjectId(path);
+    const result = await askForProjectId(path);
     if (path !== pageStore.get(projectPathAtom)) return;
     if (result.ok && result.data !== null) {
       pageStore.set(projectIdAtom, result.data);

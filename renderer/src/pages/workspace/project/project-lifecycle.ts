@@ -4,11 +4,9 @@ import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { projectActions } from './project-actions.ts';
+import { untilSettled } from './project-id.ts';
 
 const log = areaLog('PROJECT');
-
-const FRAMES_BEFORE_REGISTRATION = 5;
-const LONGEST_FRAME_MS = 100;
 
 /** The latest registration; every older one that still waits is dropped. */
 let generation = 0;
@@ -39,7 +37,7 @@ async function registerOnceShown(): Promise<void> {
   if (path === null || pageStore.get(projectIdAtom) === null) return;
   generation += 1;
   const own = generation;
-  for (let frame = 0; frame < FRAMES_BEFORE_REGISTRATION; frame += 1) await nextFrame();
+  await untilSettled();
   if (own === generation) await register(path);
 }
 
@@ -47,15 +45,4 @@ async function register(path: string | null): Promise<void> {
   generation += 1;
   const result = await window.torvan.project.registerProject(path);
   if (!result.ok) log.warn('프로젝트 등록 실패:', result.error);
-}
-
-/** A hidden window has no frames. */
-function nextFrame(): Promise<void> {
-  return new Promise((resolve) => {
-    const timer = setTimeout(resolve, LONGEST_FRAME_MS);
-    requestAnimationFrame(() => {
-      clearTimeout(timer);
-      resolve();
-    });
-  });
 }

@@ -4,6 +4,7 @@ import { projectPathAtom } from '#renderer/features/project/project.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { projectActions } from '../project/project-actions.ts';
+import { askForProjectIdAhead } from '../project/project-id.ts';
 
 const KEY = 'project-path';
 
@@ -17,6 +18,7 @@ export function openFolderOfWindow(): void {
   sessionStorage.setItem(KEY, path);
   history.replaceState(null, '', location.pathname);
   pageStore.set(projectPathAtom, path);
+  askForProjectIdAhead(path);
 }
 
 /** From the application's menu. */
