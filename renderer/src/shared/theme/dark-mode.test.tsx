@@ -1,11 +1,19 @@
 // @vitest-environment jsdom
 import { act, render } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { DarkModeOverlay } from './dark-mode.tsx';
 import '../testing/clean-dom.ts';
 
 const isDark = () => document.documentElement.classList.contains('dark-mode');
 const toggle = () => act(() => void window.dispatchEvent(new Event('toggle-dark-mode')));
+
+beforeEach(() => localStorage.clear());
+
+test('a choice in the menu counts before the page is drawn', () => {
+  toggle();
+  render(<DarkModeOverlay />);
+  expect(isDark()).toBe(true);
+});
 
 test('starts light, follows the menu and the other windows, and remembers the choice', () => {
   render(<DarkModeOverlay />);
