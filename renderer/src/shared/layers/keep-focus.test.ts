@@ -33,3 +33,14 @@ test('when a control goes, the next one has the keyboard, and never the edge of 
   await settled();
   expect(document.activeElement).toBe(next);
 });
+
+test('a key that comes right after a control has gone finds the next one', () => {
+  onTestFinished(keepFocus());
+  document.body.innerHTML = '<main><button>Delete</button><button>Send</button></main>';
+  const [first, next] = document.querySelectorAll('button') as Iterable<HTMLElement>;
+  first?.focus();
+  if (first) leave(first);
+  first?.remove();
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+  expect(document.activeElement).toBe(next);
+});

@@ -1,3 +1,4 @@
+import { beforeNextKey } from '../keyboard/before-next-key.ts';
 import { isReachable, rememberPlace } from './remember-place.ts';
 import { rememberField, returnToField } from './typing-area.ts';
 
@@ -51,13 +52,13 @@ function replace(element: HTMLElement): () => void {
   };
   const changes = new MutationObserver(settle);
   // By then its successor has asked for the focus.
-  const timer = setTimeout(() => {
+  const stopWaiting = beforeNextKey(() => {
     if (isReachable(element)) return;
     changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] });
     settle();
   });
   const stop = () => {
-    clearTimeout(timer);
+    stopWaiting();
     changes.disconnect();
   };
   return stop;

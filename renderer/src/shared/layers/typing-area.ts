@@ -1,3 +1,4 @@
+import { beforeNextKey } from '../keyboard/before-next-key.ts';
 import { isReachable } from './remember-place.ts';
 
 const AREA = '[data-typing-area]';
@@ -23,7 +24,7 @@ export function rememberField(element: Element | null): () => HTMLElement | unde
 export function returnToField({ target }: PointerEvent): void {
   const findPressedField = rememberField(target instanceof Element ? target : null);
   // By then there was a click, which has done its work. What was chosen from a menu has led the focus back to the menu's button.
-  setTimeout(() => {
+  beforeNextKey(() => {
     const { activeElement } = document;
     const isFree = activeElement === document.body;
     const isInUse = activeElement?.matches(`${FIELD}, [aria-expanded="true"]`);

@@ -16,18 +16,26 @@ export function useReturnedFocus(): ReturnedFocus {
   const previousRef = useRef<Element | null>(null);
   const findNearestRef = useRef<() => HTMLElement | undefined>(undefined);
 
-  // By now the page beneath has moved the focus if it changed together with the overlay, which takes it only later.
-  useLayoutEffect(() => {
-    if (previousRef.current || !document.activeElement) return;
-    previousRef.current = document.activeElement;
-    findNearestRef.current = rememberPlace(document.activeElement);
-  }, []);
-
   const returnFocus = () => {
     const previous = previousRef.current;
     const next = previous?.isConnected ? (rememberField(previous)() ?? previous) : findNearestRef.current?.();
     if (next instanceof HTMLElement) next.focus({ preventScroll: true });
   };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the overlay comes and goes.
+  useLayoutEffect(() => {
+    // By now the page beneath has moved the focus if it changed together with the overlay, which takes it only later.
+    if (!previousRef.current && document.activeElement) {
+      previousRef.current = document.activeElement;
+      findNearestRef.current = rememberPlace(document.activeElement);
+    }
+    return () => {
+      const { activeElement: last } = document;
+      // The overlay's own event comes in a task of its own, and the next key may be sooner.
+      queueMicrotask(() => {
+        if (!last?.isConnected && document.activeElement === document.body) returnFocus();
+      });
+    };
+  }, []);
   return {
     returnFocus,
     onCloseAutoFocus: (event) => {

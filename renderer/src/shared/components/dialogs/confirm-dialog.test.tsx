@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { render, screen, waitFor } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { useState } from 'react';
@@ -76,4 +76,11 @@ test('with work of its own it stays open, and cannot be confirmed twice', async 
   expect(confirm.getAttribute('aria-busy')).toBe('true');
   await user.click(confirm);
   expect([onConfirm.mock.calls.length, isOpen()]).toEqual([0, true]);
+});
+
+test('the very next key after the one that closes it is for what opened it', async () => {
+  await open();
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  await Promise.resolve();
+  expect([isOpen(), document.activeElement]).toEqual([false, screen.getByText('open')]);
 });
