@@ -74,7 +74,8 @@ test('a page is made in a new folder, seen, committed and changed, also when the
   expect(execFileSync('git', ['log', '--format=%s'], { cwd: place, encoding: 'utf8' })).toBe('Greet Mina\n');
 
   await part(page, 'terminal.toggle').click();
-  await expect(page.locator('.xterm-rows')).toContainText(/\S/);
+  // The shell may still be on its way.
+  await expect(page.locator('.xterm textarea')).toBeFocused();
   if (!isWindows) {
     // The shell takes a word back with the key that closes windows elsewhere.
     await page.keyboard.type('nonsense');

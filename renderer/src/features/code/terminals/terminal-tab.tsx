@@ -75,6 +75,8 @@ function showTerminal(
   let isGone = false;
   /** Output that arrives before the id of the new terminal is known. Null once it is known or opening has failed. */
   let early: { id: string; data: string }[] | null = [];
+  /** By quick people, who don't wait for the shell. */
+  let typedBefore = '';
   const write = (data: string) => new Promise<void>((resolve) => terminal.write(data, resolve));
   const api = window.torvan.code;
 
@@ -89,6 +91,7 @@ function showTerminal(
     keepTerminal(projectPath, id);
     for (const piece of early ?? []) if (piece.id === id) terminal.write(piece.data);
     early = null;
+    if (typedBefore) void api.terminalWrite(id, typedBefore);
     // Also tells the main process that the terminal is shown again, which sends its latest output.
     void api.terminalResize(id, terminal.cols, terminal.rows);
     adjustSize();
@@ -120,7 +123,8 @@ function showTerminal(
     }),
   ]);
   const keys = terminal.onData((data) => {
-    if (id !== undefined) void api.terminalWrite(id, data);
+    if (id === undefined) typedBefore += data;
+    else void api.terminalWrite(id, data);
   });
   const sizes = new ResizeObserver(adjustSize);
   sizes.observe(element);
