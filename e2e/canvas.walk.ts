@@ -14,6 +14,8 @@ test('a text is written before its reader, corrected by hand, revised on request
     'The purifier goes on sale on 15 September.',
     'The web shop opens on 8 September.',
   );
+  const hasSeenMark = Promise.withResolvers<void>();
+  await page.route(/\/canvases\/\d+$/, (route) => hasSeenMark.promise.then(() => route.continue()));
   await canvas.getByText('15 September').click();
   await page.keyboard.press('End');
   await page.keyboard.type(' Tell your neighbours.');
@@ -22,6 +24,7 @@ test('a text is written before its reader, corrected by hand, revised on request
   await expect(canvas.locator('strong')).toHaveText('neighbours.');
   const unsaved = page.getByRole('tab', { name: /^Notice.*●$/ });
   await expect(unsaved).toBeVisible();
+  hasSeenMark.resolve();
   await expect(unsaved).toBeHidden();
 
   const askAboutShop = async () => {

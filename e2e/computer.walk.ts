@@ -57,6 +57,19 @@ async function askFirst(page: Page, question: string): Promise<void> {
   await pressUntilGone(allowOnceButton(page));
 }
 
+/** Everything that is said about the agent's work from now on, also what stands there only for a moment. */
+async function followStatus(page: Page): Promise<() => Promise<string[]>> {
+  const said = await page.evaluateHandle(() => {
+    const texts: string[] = [];
+    new MutationObserver(() => {
+      const status = document.querySelector('[role="status"][data-mode]');
+      if (status?.textContent) texts.push(status.textContent);
+    }).observe(document, { subtree: true, childList: true, characterData: true });
+    return texts;
+  });
+  return () => said.jsonValue();
+}
+
 /** Typing this takes long enough for the user to interrupt it. */
 const longText = Array.from({ length: 200 }, (_, i) => `Line ${i + 1} of the minutes.`).join(' ');
 
@@ -73,15 +86,20 @@ test('the agent writes in another application, and the user can interrupt and st
   await ask(page, `Write '${longText}' in Notepad`);
   await pressUntilGone(allowOnceButton(page));
   await expect.poll(notes.text).toContain('Line 5 of');
+  const said = await followStatus(page);
   await desktop.display.click(5, 5);
-  await expect(page.getByText(t('computerUse:chat.status.countdown'))).toBeVisible();
+  await expect.poll(said).toContain(t('computerUse:chat.status.countdown'));
   const interrupted = await notes.text();
-  await expect(page.getByText(t('computerUse:chat.status.recheck'))).toBeVisible();
-  expect(await notes.text()).toBe(interrupted);
+  // As long as they move the mouse, the agent waits.
+  for (let look = 0; look < 3; look += 1) {
+    await desktop.display.nudge();
+    expect(await notes.text()).toBe(interrupted);
+  }
+  await expect.poll(said).toContain(t('computerUse:chat.status.recheck'));
   await expect.poll(async () => (await notes.text()).length).toBeGreaterThan(interrupted.length);
 
   await desktop.display.press('Escape');
-  await expect(page.getByText(t('computerUse:chat.status.stopped'))).toBeVisible();
+  await expect.poll(said).toContain(t('computerUse:chat.status.stopped'));
   const left = await notes.text();
   await expect(cancelButton(page)).toBeHidden();
   await expect(page.locator('article').last()).toContainText('You stopped the work');

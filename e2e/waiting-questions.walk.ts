@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { Display } from '#chromium-shell/testing/display.ts';
 import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
+import type { TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { test as base, expect } from './fixtures.ts';
 import { ask, questionField } from './steps/ask.ts';
@@ -40,6 +41,14 @@ const questions = [
 
 const answers = ['800 pounds', '1600 pounds', 'Pets are allowed', 'belongs to the landlord'];
 
+/** However long it takes to type the others. Answers how to let it go on. */
+async function holdUpFirstAnswer(service: TestService): Promise<() => Promise<unknown>> {
+  const client = await TestClient.signedIn(service);
+  const path = '/core/conversations/*/runs';
+  await client.post('/dev/trouble', { path, delay_ms: 600_000, effect: { kind: 'run', fails: false } });
+  return () => client.delete('/dev/trouble');
+}
+
 const waiting = (page: Page) => page.getByRole('region', { name: 'queued' }).getByRole('listitem');
 
 test('questions that wait for an answer are asked one after the other, each once, although the application is killed', async ({
@@ -49,6 +58,7 @@ test('questions that wait for an answer are asked one after the other, each once
   display,
 }) => {
   const page = await openProject({ application, service, folder }, { 'Lease.txt': lease });
+  const goOn = await holdUpFirstAnswer(service);
   await questionField(page).click();
   for (const question of questions) {
     await display.type(question);
@@ -57,6 +67,7 @@ test('questions that wait for an answer are asked one after the other, each once
   await expect(waiting(page)).toContainText(questions.slice(1));
   await expect(page.getByRole('region', { name: 'queued' })).not.toHaveAttribute('aria-busy');
   await application.kill('SIGKILL');
+  await goOn();
 
   await application.start(`--open-project=${folder}`);
   const next = await application.window('workspace');
@@ -76,9 +87,7 @@ test('questions go on waiting through a reload, and until their user signs in ag
   folder,
 }) => {
   let page = await openProject({ application, service, folder }, { 'Lease.txt': lease });
-  const client = await TestClient.signedIn(service);
-  const path = '/core/conversations/*/runs';
-  await client.post('/dev/trouble', { path, delay_ms: 600_000, effect: { kind: 'run', fails: false } });
+  await holdUpFirstAnswer(service);
   const [first = '', ...others] = questions;
   for (const question of questions) await ask(page, question);
   await expect(waiting(page)).toContainText(others);
@@ -111,7 +120,7 @@ test('an answer that ends behind another window is announced, and leads back to 
   await page.getByRole('button', { name: t('chat:newChat') }).click();
   const announced = t('settings:answerNotification.completedTitle');
   const told = async () => (await application.shell.notifications()).map(({ title }) => title);
-  await expect.poll(told, { timeout: 20_000 }).toContain(announced);
+  await expect.poll(told).toContain(announced);
   await application.shell.clickNotification(announced);
   await expect(page.getByText(t('chat:askTorvan'))).toBeHidden();
   await expect(page.getByText(questions[0] ?? '').last()).toBeVisible();
