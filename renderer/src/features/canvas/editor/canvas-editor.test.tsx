@@ -79,3 +79,13 @@ test('an editor that cannot be drawn says so in its place, and can be drawn agai
   fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
   await screen.findByText('one');
 });
+
+test('the very next key after a button for the text is for the text again', async () => {
+  await openTestPage('en');
+  render(<CanvasEditor panel={panel} pane="main" isFocused mouseEventsEnabled />);
+  const text = (await screen.findByText('one')).closest('[contenteditable]');
+  const bold = screen.getByRole('button', { name: 'Bold' });
+  bold.focus();
+  fireEvent.click(bold);
+  expect(document.activeElement).toBe(text);
+});

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { listenToFindKeys } from '#renderer/features/viewers/find-keys.ts';
+import { focusEditor } from '#renderer/shared/keyboard/focus-editor.ts';
 import { clampMatchIndex, findCanvasMatches, type MatchRange, setSearchState } from './search-plugin.ts';
 
 const MARGIN_ABOVE = 56;
@@ -43,7 +44,7 @@ export function useCanvasFind({ editor, enabled, scrollContainerRef }: Options) 
   const closeFind = () => {
     setState(closed);
     setSearchState(editor, '', -1);
-    editor.commands.focus(null, { scrollIntoView: false });
+    focusEditor(editor);
   };
 
   const moveMatch = (direction: 'next' | 'previous') => {

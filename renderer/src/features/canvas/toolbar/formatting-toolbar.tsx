@@ -15,6 +15,7 @@ import {
 import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ToolSelect } from '#renderer/shared/components/controls/tool-button.tsx';
+import { focusEditor } from '#renderer/shared/keyboard/focus-editor.ts';
 import styles from './editor-toolbar.module.css';
 import { LinkButton } from './link-button.tsx';
 import { ToolbarButton } from './toolbar-button.tsx';
@@ -45,7 +46,10 @@ interface Props {
 /** Formats the selected text, or what is typed next. */
 export function FormattingToolbar({ editor, state }: Props) {
   const { t } = useTranslation();
-  const run = (build: Build) => build(editor.chain().focus(null, { scrollIntoView: false })).run();
+  const run = (build: Build) => {
+    focusEditor(editor);
+    build(editor.chain()).run();
+  };
   const setLevel = (level: string) =>
     run((chain) =>
       level === '0' ? chain.setParagraph() : chain.toggleHeading({ level: Number(level) as 1 | 2 | 3 }),

@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
+import { focusEditor } from '#renderer/shared/keyboard/focus-editor.ts';
 import { getLinkContext, type LinkContext, normaliseLinkUrl } from './link-context.ts';
 import styles from './link-form.module.css';
 import { ToolbarButton } from './toolbar-button.tsx';
@@ -52,7 +53,8 @@ function LinkForm({ editor, context, onClose }: LinkFormProps) {
   const apply = (event: FormEvent) => {
     event.preventDefault();
     if (!isComplete) return;
-    const chain = editor.chain().focus();
+    focusEditor(editor);
+    const chain = editor.chain();
     if (isEmpty) {
       const marks = [{ type: 'link', attrs: { href } }];
       chain.insertContentAt(from, { type: 'text', text: text.trim(), marks }).run();
@@ -60,7 +62,8 @@ function LinkForm({ editor, context, onClose }: LinkFormProps) {
     onClose();
   };
   const remove = () => {
-    editor.chain().focus().setTextSelection({ from, to }).extendMarkRange('link').unsetLink().run();
+    focusEditor(editor);
+    editor.chain().setTextSelection({ from, to }).extendMarkRange('link').unsetLink().run();
     onClose();
   };
 

@@ -97,3 +97,8 @@ test('pictures of a wrong type, too large or too many are refused, and those who
   await waitFor(() => expect(attached()).toBe(0));
   expect(toast.error).toHaveBeenCalledTimes(8);
 });
+
+test('the very next key after a button that writes in the field goes there, too', () => {
+  fireEvent.click(screen.getByRole('button', { name: i18next.t('chat:tagFile') }));
+  expect([text(), document.activeElement]).toEqual(['@', screen.getByRole('textbox')]);
+});

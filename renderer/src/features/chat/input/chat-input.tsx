@@ -14,6 +14,7 @@ import { FilePickerDropdown } from '#renderer/features/document-sync/picker/file
 import type { FileListHandle } from '#renderer/features/document-sync/picker/file-tree-list.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
+import { focusEditor } from '#renderer/shared/keyboard/focus-editor.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { imageTypes } from './attach-images.ts';
 import styles from './chat-input.module.css';
@@ -76,7 +77,7 @@ export function ChatInput({
   };
 
   /** Moves the focus to the field, because the button may be replaced by another. */
-  const returnToField = () => editor.commands.focus();
+  const returnToField = () => focusEditor(editor);
 
   const editor = useQuestionEditor({
     composer,

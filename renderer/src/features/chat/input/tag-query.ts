@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import type { FileMeta } from '#renderer/features/composer/composer.ts';
+import { focusEditor } from '#renderer/shared/keyboard/focus-editor.ts';
 import { toNode } from './editor-content.ts';
 
 /** A file name being typed after an "@". It may contain spaces, so its length is limited. */
@@ -17,9 +18,9 @@ export function replaceTagQuery(editor: Editor, file: FileMeta): void {
   const query = tagQueryOf(editor) ?? '';
   const to = editor.state.selection.from;
   const range = { from: to - query.length - 1, to };
+  focusEditor(editor);
   editor
     .chain()
-    .focus()
     .deleteRange(range)
     .insertContent([toNode(file), toNode(' ')])
     .run();
@@ -32,15 +33,12 @@ export function startTag(editor: Editor): void {
     const index = node.text?.search(/@(?=\s|$)/) ?? -1;
     if (index !== -1) place ??= position + index + 1;
   });
+  focusEditor(editor);
   if (place !== undefined) {
-    editor.chain().setTextSelection(place).focus().run();
+    editor.commands.setTextSelection(place);
     return;
   }
   const { parent, parentOffset } = editor.state.selection.$from;
   const isAfterWord = /\S$/.test(parent.textBetween(0, parentOffset, undefined, ' '));
-  editor
-    .chain()
-    .focus()
-    .insertContent(isAfterWord ? ' @' : '@')
-    .run();
+  editor.commands.insertContent(isAfterWord ? ' @' : '@');
 }

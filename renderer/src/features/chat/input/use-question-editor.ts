@@ -6,6 +6,7 @@ import { type Editor, useEditor } from '@tiptap/react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import type { Composer } from '#renderer/features/composer/composer.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
+import { focusEditor } from '#renderer/shared/keyboard/focus-editor.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { fromEditorContent, toEditorContent, toNode } from './editor-content.ts';
 import { FileTagNode } from './file-tag-node.tsx';
@@ -104,10 +105,7 @@ function keepInStep(editor: Editor, composer: Composer): () => void {
     if (wish === 'fileTag') startTag(editor);
     else {
       if (wish === 'focusEnd') editor.commands.setTextSelection(editor.state.doc.content.size);
-      // The editor's `focus` command waits for a frame, and keys typed before that would be lost. The command is still
-      // needed where a dialog that closes takes the focus along.
-      editor.view.focus();
-      editor.commands.focus();
+      focusEditor(editor);
     }
   };
   // A hidden field takes no focus, and has a size once it is shown.
