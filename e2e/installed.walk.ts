@@ -5,11 +5,15 @@ import { unpackedApplication } from './steps/unpacked-application.ts';
 
 test.skip(runsOnElectron(), 'Electron runs what is built here, and not another one');
 test.use({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-  program: async ({}, use) => {
-    await using application = await unpackedApplication();
-    await use(application.program);
-  },
+  program: [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+    async ({}, use) => {
+      await using application = await unpackedApplication();
+      await use(application.program);
+    },
+    // Packing is much work, and no part of the walk.
+    { scope: 'test', timeout: 900_000 },
+  ],
 });
 
 test('what people install opens for its user and finds a file by its name', async ({

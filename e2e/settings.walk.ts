@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { SAMPLE_LOGIN } from '#service/databases/sample-server/sample-login.ts';
+import { TestClient } from '#service/testing/test-client.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
 
@@ -34,6 +35,10 @@ test('a business database is signed in to by keyboard, seen and given up', async
   application,
   service,
 }) => {
+  // A busy machine makes the sample data for longer than pages wait for an answer.
+  const client = await TestClient.signedIn(service);
+  await client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
+  await client.delete('/databases/servers/sample/account');
   await application.start();
   const page = await signIn(application, service.account);
   await openSettings(page, 'Business databases');
