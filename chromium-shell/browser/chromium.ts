@@ -8,8 +8,11 @@ import { headlessScreen } from './headless-screen.ts';
 import { Page } from './page.ts';
 import { passToBrowser } from './pass-to-browser.ts';
 
-/** A busy machine needs a while to write the pages' data. After this time the browser is killed. */
-const CLOSE_TIME_LIMIT_MS = 15_000;
+/**
+ * A busy machine needs a while to write the pages' data, of which the last minute is lost if the browser is killed.
+ * Nobody waits for it: the windows have gone by then.
+ */
+const CLOSE_TIME_LIMIT_MS = 45_000;
 /** While another browser is still closing the profile, and otherwise. */
 const START_ATTEMPTS = { inUse: 30, failed: 3 };
 /** Of a browser that finds its profile in use: it passes its arguments on, or gives up. */
