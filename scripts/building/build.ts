@@ -34,13 +34,12 @@ interface Part {
   sources: string[];
 }
 
-const service: Part = { name: 'service', stamp: 'service/dist/service.stamp', sources: serviceSources };
 const parts: Part[] = [
   { name: 'preload', stamp: 'main/dist/preload.stamp', sources: preloadSources },
   { name: 'pages', stamp: 'renderer/dist/pages.stamp', sources: pageSources },
   { name: 'main', stamp: 'main/dist/main.stamp', sources: mainSources },
   { name: 'chromiumShell', stamp: 'chromium-shell/dist/shell.stamp', sources: shellSources },
-  service,
+  { name: 'service', stamp: 'service/dist/service.stamp', sources: serviceSources },
   { name: 'control', stamp: 'e2e/dist/control.stamp', sources: controlSources },
 ];
 const developmentPages: Part = {
@@ -55,7 +54,13 @@ const developmentPages: Part = {
  */
 export async function build({ withDevelopmentPages = false } = {}): Promise<void> {
   const wanted = withDevelopmentPages ? [...parts, developmentPages] : parts;
-  if (outdatedAmong(wanted).length === 0) return;
+  if (outdatedAmong(wanted).length > 0) await buildOutdated(wanted);
+}
+
+/** What doesn't stand as its sources do, for who has to know before it is built. */
+export const findOutdated = () => outdatedAmong(parts).map(({ name }) => name);
+
+async function buildOutdated(wanted: Part[]): Promise<void> {
   using _turn = takeTurn(join(projectRoot, 'out/build.lock'));
   const outdated = outdatedAmong(wanted);
   if (outdated.length === 0) return;
@@ -77,9 +82,6 @@ async function buildApart(outdated: Part[]): Promise<void> {
   const [code] = await once(child, 'exit');
   if (code !== 0) throw new Obstacle('Torvan could not be built.');
 }
-
-/** As its sources stand now; until then it runs from them. */
-export const isServiceBuilt = () => outdatedAmong([service]).length === 0;
 
 function outdatedAmong(wanted: Part[]) {
   // Several parts have sources in common.

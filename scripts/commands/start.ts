@@ -1,13 +1,13 @@
 import { once } from 'node:events';
 import { join, resolve } from 'node:path';
-import { build, isServiceBuilt } from '../building/build.ts';
+import { build, findOutdated } from '../building/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { projectRoot } from '../lib/project.ts';
-import { startService } from '../lib/service.ts';
+import { type RunningService, startService } from '../lib/service.ts';
 import { takeTurn } from '../lib/turn.ts';
 import { BUILT_PROGRAM, ensureElectron, launchApplication, runsOnElectron } from '../running/application.ts';
 import { findRunningService, leaveServiceAddress } from '../running/service-address.ts';
-import { untilNoneRuns } from '../running/until-none-runs.ts';
+import { findApplication, untilNoneRuns } from '../running/until-none-runs.ts';
 
 if (runsOnElectron()) ensureElectron();
 else ensureChromium();
@@ -25,20 +25,8 @@ if (process.argv.includes('--smoke')) {
 async function start(applicationArgs: string[]): Promise<number> {
   const folder = resolve(process.env.TORVAN_DATA || join(projectRoot, '.data'));
   const userData = join(folder, 'application');
-  const { address, service } = await findOrStartService(folder);
+  const { application, service } = await launch(folder, userData, applicationArgs);
   try {
-    if (service) announceHeadless();
-    const application = launchApplication({
-      userData,
-      settings: {
-        apiBaseUrl: address,
-        autoUpdateEnabled: false,
-        firstFolder: join(projectRoot, 'service/samples'),
-        ...JSON.parse(process.env.TORVAN_SETTINGS || '{}'),
-      },
-      args: applicationArgs,
-      program: BUILT_PROGRAM,
-    });
     const stopping = endAsked();
     stopping.addEventListener('abort', () => application.kill('SIGTERM'));
     const ended = once(application, 'exit');
@@ -51,26 +39,63 @@ async function start(applicationArgs: string[]): Promise<number> {
       throw error;
     }
     const [code] = await ended;
-    // A second start may have been faster with its application, which needs this one's service.
-    if (service) await untilNoneRuns(userData, stopping);
+    if (service) await stopOnceUnused(service, folder, userData, stopping);
     return stopping.aborted ? 0 : (code ?? 1);
   } finally {
     await service?.stop();
   }
 }
 
-/** Only one of two starts at the same time starts the service, and answers with it. */
-async function findOrStartService(folder: string) {
-  using _turn = takeTurn(join(folder, 'start.lock'));
+/** Only one of two starts at the same time starts the service, for the applications of both. */
+async function launch(folder: string, userData: string, args: string[]) {
+  using _turn = takeTurnIn(folder);
   const running = await findRunningService(folder);
+  const outdated = findOutdated();
   const service = running
     ? undefined
-    : await startService(join(folder, 'service'), { isBuilt: isServiceBuilt() });
+    : await startService(join(folder, 'service'), { isBuilt: !outdated.includes('service') });
   // Meanwhile the service starts.
-  await build();
+  if (outdated.length > 0) await build();
   const address = running ?? service?.address ?? '';
-  if (service) leaveServiceAddress(folder, address);
-  return { address, service };
+  const application = launchApplication({
+    userData,
+    settings: {
+      apiBaseUrl: address,
+      autoUpdateEnabled: false,
+      firstFolder: join(projectRoot, 'service/samples'),
+      ...JSON.parse(process.env.TORVAN_SETTINGS || '{}'),
+    },
+    args,
+    program: BUILT_PROGRAM,
+  });
+  if (service) {
+    leaveServiceAddress(folder, address);
+    announceHeadless();
+  }
+  return { application, service };
+}
+
+/**
+ * Another start may have been faster with its application, which needs this one's service. None finds the service from
+ * the last look for such an application until the service has ended.
+ */
+async function stopOnceUnused(
+  service: RunningService,
+  folder: string,
+  userData: string,
+  stopping: AbortSignal,
+): Promise<void> {
+  for (;;) {
+    await untilNoneRuns(userData, stopping);
+    using _turn = takeTurnIn(folder);
+    if (await findApplication(userData)) continue;
+    await service.stop();
+    return;
+  }
+}
+
+function takeTurnIn(folder: string): Disposable {
+  return takeTurn(join(folder, 'start.lock'));
 }
 
 /** From here on who asks for the end lets the application end in order; before, everything just stops. */

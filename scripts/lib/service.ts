@@ -6,7 +6,7 @@ import type { Readable } from 'node:stream';
 import { Obstacle } from './obstacle.ts';
 import { projectRoot } from './project.ts';
 
-interface RunningService {
+export interface RunningService {
   /** Whoever asks there waits until the service has started. */
   address: string;
   /** Fails if the service ends before. */

@@ -11,7 +11,7 @@ const PAUSE_MS = process.platform === 'win32' ? 2000 : 200;
 export async function untilNoneRuns(userData: string, stopping: AbortSignal): Promise<void> {
   let asked: number | undefined;
   for (;;) {
-    const application = (await processesWith(userData)).find((found) => isApplication(found, userData));
+    const application = await findApplication(userData);
     if (!application) return;
     if (stopping.aborted && application.id !== asked) {
       asked = application.id;
@@ -19,6 +19,10 @@ export async function untilNoneRuns(userData: string, stopping: AbortSignal): Pr
     }
     await sleep(PAUSE_MS);
   }
+}
+
+export async function findApplication(userData: string): Promise<RunningProcess | undefined> {
+  return (await processesWith(userData)).find((found) => isApplication(found, userData));
 }
 
 /** Not a part of its browser; but what waits for its end in order to start it again is about to be one. */
