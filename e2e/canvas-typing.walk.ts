@@ -98,3 +98,23 @@ test('a search takes the very next key, which would change the text otherwise', 
   await paragraph.click();
   expect(await opensSearchAtOnce(paragraph)).toBe(true);
 });
+
+test('the text stays in its place when it can’t be saved', async ({ writeCanvas, service }) => {
+  const { page, canvas } = await writeCanvas('The purifier goes on sale on 15 September.');
+  const client = await TestClient.signedIn(service);
+  const effect = { kind: 'status', status: 500 };
+  await client.post('/dev/trouble', {
+    path: '/core/conversations/*/canvases/*',
+    method: 'PUT',
+    times: 100,
+    effect,
+  });
+  // The tools just fit in one line.
+  await page.setViewportSize({ width: 1540, height: 800 });
+  const line = canvas.getByText('15 September');
+  await line.click();
+  const before = await line.boundingBox();
+  await page.keyboard.type('Soon! ');
+  await expect(page.locator('[data-ui="canvas-save-indicator.status"][data-status="error"]')).toBeVisible();
+  expect((await line.boundingBox())?.y).toBe(before?.y);
+});

@@ -16,15 +16,13 @@ export function SaveIndicator({ view }: { view: CanvasViewState }) {
   const message = status === 'error' && saveError;
   const explanation = message || (isUnkept && t('canvas.versionSnapshotFailed'));
   const text = (
-    <span
-      role="status"
-      data-ui="canvas-save-indicator.status"
-      data-status={status}
-      data-told={Boolean(message)}
-      className={styles.saved}
-    >
+    <span role="status" data-ui="canvas-save-indicator.status" data-status={status} className={styles.saved}>
       {message || t(`canvas.${texts[status]}`)}
     </span>
   );
-  return explanation ? <Tooltip content={explanation}>{text}</Tooltip> : text;
+  return (
+    <div className={styles.status}>
+      {explanation ? <Tooltip content={explanation}>{text}</Tooltip> : text}
+    </div>
+  );
 }
