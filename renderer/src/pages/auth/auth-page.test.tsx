@@ -24,6 +24,7 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', fetchStub.mockReset());
   getDefaultStore().set(authPageAtoms.pageAtom, 'welcome');
   getDefaultStore().set(authPageAtoms.signupDataAtom, null);
+  getDefaultStore().set(authPageAtoms.verifiedEmailAtom, '');
   user = userEvent.setup();
   vi.mocked(window.torvan.auth.resumeSignIn).mockResolvedValue(ok({ next: 'login' }));
   render(<AuthPage />);
