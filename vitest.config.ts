@@ -54,6 +54,7 @@ export default defineConfig({
     // What the application logs is of interest only where a test fails.
     silent: 'passed-only',
     restoreMocks: true,
+    setupFiles: ['scripts/lib/patient-waiting.ts'],
     // Style sheets are empty in tests, except the one whose values are tested.
     css: { include: [/tokens\.css/] },
   },
