@@ -162,6 +162,23 @@ test('a change that waits for another answer keeps its part, and leads back to t
   await expect(page.getByRole('cell', { name: '9000' })).toBeVisible();
 });
 
+test('only the slide changes that is on view', async ({ application, service, folder, display }) => {
+  const page = await openProject({ application, service, folder }, documents);
+  await ask(page, 'Turn the travel rules into slides');
+  await page.locator('article').last().getByRole('button', { name: 'Travel rules.pptx' }).click();
+  const slide = (text: string) => page.locator('.textLayer').getByText(text);
+  await expect(slide('Up to 90 a night.')).toBeVisible();
+  await page.getByRole('document', { name: 'Travel rules.pptx' }).focus();
+  await display.press('End');
+  await expect(page.getByRole('radio', { name: t('chat:fileRevisionSlide', { number: 3 }) })).toBeChecked();
+  await attach(page).click();
+  await display.type('Replace Ask first with Just go');
+  await display.press('Return');
+  await expect(slide('Just go.')).toHaveCount(1);
+  await expect(slide('Ask first.')).toHaveCount(1);
+  await expect(slide('Just go.')).toBeInViewport();
+});
+
 /** As a spreadsheet would get them. */
 async function cellsIn(page: Page, grid: Locator): Promise<string> {
   await grid.focus();

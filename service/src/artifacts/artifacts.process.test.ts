@@ -97,6 +97,7 @@ test('a long table is previewed by its beginning and its end, however long that 
 
 test.each([
   ['워드 문서로', 'docx', 'pdf', 'PK'],
+  ['발표 자료로', 'pptx', 'pdf', 'PK'],
   ['PDF로', 'pdf', 'pdf', '%PDF'],
   ['웹페이지로', 'html', 'html', '<!doctype html>'],
   ['마크다운 파일로', 'txt', 'text', '# 출장비 규정'],

@@ -18,6 +18,10 @@ const forms: readonly [FileFormat, RegExp][] = [
     'docx',
     /(워드|docx)( ?(파일|문서))?(으로|로|을|를)?|(?<!\p{L})문서( 파일)?(로|를)|\bword (document|file)\b/iu,
   ],
+  [
+    'pptx',
+    /(파워포인트|ppt|발표 ?자료|슬라이드)( ?파일)?(으로|로|을|를)|\b(powerpoint|pptx?|slides|slide deck)\b|\b(as|into) a presentation\b|^\s*(me )?an? presentation\b/i,
+  ],
   ['csv', /(?<!\p{L})표(로|를)|\btable\b/iu],
   ['docx', /\b(document|report)\b/i],
 ];

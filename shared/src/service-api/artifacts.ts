@@ -7,7 +7,7 @@ export const Artifact = z.object({
   root_artifact_id: z.number().int(),
   version_number: z.number().int(),
   filename: z.string(),
-  kind: z.enum(['pdf', 'docx', 'xlsx', 'csv', 'html', 'txt', 'image']),
+  kind: z.enum(['pdf', 'docx', 'xlsx', 'csv', 'pptx', 'html', 'txt', 'image']),
   size_bytes: z.number().int(),
   /** A path of the service; requires the session cookies. */
   download_url: z.string(),

@@ -8,12 +8,14 @@ interface Format {
 
 const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
 const workbook = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+const presentation = 'application/vnd.openxmlformats-officedocument.presentationml.presentation';
 
 /** The files that runs make, by their ending. */
 export const formats = {
   xlsx: { kind: 'xlsx', contentType: workbook, preview: 'excel' },
   csv: { kind: 'csv', contentType: 'text/csv; charset=utf-8', preview: 'table' },
   docx: { kind: 'docx', contentType: word, preview: 'pdf' },
+  pptx: { kind: 'pptx', contentType: presentation, preview: 'pdf' },
   pdf: { kind: 'pdf', contentType: 'application/pdf', preview: 'pdf' },
   html: { kind: 'html', contentType: 'text/html; charset=utf-8', preview: 'html' },
   md: { kind: 'txt', contentType: 'text/markdown; charset=utf-8', preview: 'text' },

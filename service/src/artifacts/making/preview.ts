@@ -5,6 +5,7 @@ import { type Content, withTitle } from './content.ts';
 import { type FileFormat, formats } from './formats.ts';
 import { toMarkdown, toPlainText } from './plain-texts.ts';
 import { setPdf } from './set-pdf.ts';
+import { slidesOf } from './slides.ts';
 import { toTable } from './table.ts';
 
 const MAX_TEXT = 100_000;
@@ -36,7 +37,8 @@ export async function makePreview(
 
   const blocks = withTitle(content);
   const shown = beginning(blocks);
-  const page_count = await setPdf(shown, path);
+  const page_count =
+    format === 'pptx' ? await setPdf(slidesOf(shown), path, 'slide') : await setPdf([shown], path);
   return { truncated: countLines(shown) < countLines(blocks), page_count };
 }
 

@@ -3,6 +3,7 @@ import { drawChart } from './chart.ts';
 import { type Content, withTitle } from './content.ts';
 import type { FileFormat } from './formats.ts';
 import { toMarkdown, toPlainText } from './plain-texts.ts';
+import { toPresentation } from './presentation.ts';
 import { setPdf } from './set-pdf.ts';
 import { toTable } from './table.ts';
 import { toWebPage } from './web-page.ts';
@@ -15,6 +16,7 @@ const writers: Record<Exclude<FileFormat, 'pdf'>, Writer> = {
   xlsx: ({ blocks }) => toWorkbook(toTable(blocks)),
   csv: ({ blocks }) => toSeparatedText(toTable(blocks)),
   docx: toWordDocument,
+  pptx: toPresentation,
   html: toWebPage,
   md: toMarkdown,
   txt: toPlainText,
@@ -22,6 +24,6 @@ const writers: Record<Exclude<FileFormat, 'pdf'>, Writer> = {
 };
 
 export async function writeFile(content: Content, format: FileFormat, path: string): Promise<void> {
-  if (format === 'pdf') await setPdf(withTitle(content), path);
+  if (format === 'pdf') await setPdf([withTitle(content)], path);
   else await write(path, await writers[format](content));
 }

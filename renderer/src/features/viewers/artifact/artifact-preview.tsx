@@ -1,31 +1,18 @@
-import { type ReactNode, type Ref, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
-import { ViewerErrorBoundary } from '../viewer-error-boundary.tsx';
+import { ArtifactFileView } from './artifact-file-view.tsx';
 import styles from './artifact-preview.module.css';
 import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';
 import { ArtifactTablePreview } from './artifact-table-preview.tsx';
 import { ArtifactVersionNotice } from './artifact-version-notice.tsx';
 import type { ArtifactVersionNotice as Notice } from './artifact-versions.ts';
-import { downloadArtifact } from './download-artifact.ts';
-import type { ArtifactFile } from './part/attach-file.ts';
-import { PassageBar } from './part/passage-bar.tsx';
+import { Passages } from './part/passages.tsx';
 import { usePreview } from './use-preview.ts';
-import { type PreviewFile, previewFilePath, usePreviewFile } from './use-preview-file.ts';
+import { previewFilePath, usePreviewFile } from './use-preview-file.ts';
 
 const DocumentTextView = loadLater(
   async () => (await import('../text/document-text-view.tsx')).DocumentTextView,
-);
-const ArtifactWorkbook = loadLater(
-  async () => (await import('./part/artifact-workbook.tsx')).ArtifactWorkbook,
-);
-const HtmlFrame = loadLater(async () => (await import('../html/html-frame.tsx')).HtmlFrame);
-const ImageDocumentViewer = loadLater(
-  async () => (await import('../image/image-document-viewer.tsx')).ImageDocumentViewer,
-);
-const PdfDocumentViewer = loadLater(
-  async () => (await import('../pdf/pdf-document-viewer.tsx')).PdfDocumentViewer,
 );
 
 interface ArtifactPreviewProps {
@@ -64,21 +51,22 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
   const { t } = useTranslation('viewers');
   const { preview, hasFailed, isTakingLonger, askedAt, askAgain } = usePreview(artifact, downloadUrl);
   const [file, setFile] = usePreviewFile(preview, askedAt);
-  const [content, setContent] = useState<HTMLElement | null>(null);
+  const { conversationId, artifactId, filename } = artifact;
+  /** All versions share it, and so the reader's place. */
+  const filePath = `artifact-preview:${conversationId}:${rootArtifactId ?? artifactId}:${filename}`;
 
   if (preview?.kind === 'text' && preview.text_content !== undefined && !hasFailed) {
     return (
       <>
         {preview.truncated && <p className={styles.note}>{t('previewTextTruncated')}</p>}
-        <PassageBar file={artifact} content={content} />
-        <Content ref={setContent}>
+        <Passages file={artifact}>
           <DocumentTextView
             content={preview.text_content}
-            documentKey={artifact.artifactId}
+            documentKey={filePath}
             hasError={false}
             format={preview.text_format === 'markdown' ? 'markdown' : 'plain'}
           />
-        </Content>
+        </Passages>
       </>
     );
   }
@@ -105,54 +93,18 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
   }
   if (file.status !== 'ready') return <ArtifactPreviewLoading />;
 
-  const { conversationId, artifactId, filename } = artifact;
   return (
     <>
       {file.kind === 'pdf' && preview?.truncated && (
         <p className={styles.note}>{t('previewFirstPagesOnly', { pages: preview.page_count ?? 0 })}</p>
       )}
-      {(file.kind === 'pdf' || file.kind === 'html') && <PassageBar file={artifact} content={content} />}
-      <Content ref={setContent}>
-        <FileViewer
-          file={file}
-          artifact={artifact}
-          filePath={`artifact-preview:${conversationId}:${rootArtifactId ?? artifactId}:${filename}`}
-          downloadUrl={downloadUrl}
-          onFailure={() => setFile({ status: 'failed' })}
-        />
-      </Content>
+      <ArtifactFileView
+        file={file}
+        artifact={artifact}
+        filePath={filePath}
+        downloadUrl={downloadUrl}
+        onFailure={() => setFile({ status: 'failed' })}
+      />
     </>
-  );
-}
-
-interface FileViewerProps {
-  file: Extract<PreviewFile, { status: 'ready' }>;
-  artifact: ArtifactFile;
-  /** Known to no folder; its ending is the file's. */
-  filePath: string;
-  downloadUrl?: string;
-  onFailure(): void;
-}
-
-function FileViewer({ file, artifact, filePath, downloadUrl, onFailure }: FileViewerProps) {
-  const { filename } = artifact;
-  if (file.kind === 'html') return <HtmlFrame html={file.html} title={filename} />;
-  const shown = { filePath, renderUrl: file.objectUrl };
-  if (file.kind === 'excel') return <ArtifactWorkbook file={artifact} {...shown} />;
-  if (file.kind === 'pdf') {
-    const onDownload = downloadUrl ? () => void downloadArtifact(downloadUrl) : undefined;
-    return <PdfDocumentViewer {...shown} fileName={filename} onDownload={onDownload} />;
-  }
-  return <ImageDocumentViewer {...shown} alt={filename} onContentSettled={(error) => error && onFailure()} />;
-}
-
-/** What shows the file loads on first use. */
-function Content({ ref, children }: { ref: Ref<HTMLDivElement>; children: ReactNode }) {
-  return (
-    <div ref={ref} className={styles.content}>
-      <ViewerErrorBoundary>
-        <Suspense fallback={<ArtifactPreviewLoading />}>{children}</Suspense>
-      </ViewerErrorBoundary>
-    </div>
   );
 }

@@ -24,7 +24,11 @@ export function useReadingPlace(
     const scroller = scrollerRef.current;
     if (!scroller || !isReady) return;
     if (!isCited) scroller.scrollTop = (places.get(key) ?? 0) * scroller.scrollHeight;
-    const keep = () => places.set(key, scroller.scrollTop / scroller.scrollHeight);
+    const keep = () => {
+      const { scrollTop, scrollHeight, clientHeight } = scroller;
+      // An empty scroller has moved because its document makes room for the next version.
+      if (scrollHeight > clientHeight) places.set(key, scrollTop / scrollHeight);
+    };
     scroller.addEventListener('scroll', keep, { passive: true });
     return () => scroller.removeEventListener('scroll', keep);
   }, [scrollerRef, key, isReady]);

@@ -26,6 +26,8 @@ interface PdfDocumentViewerProps extends Rendering {
   onDownload?(): void;
   citation?: CitationTarget;
   onContentSettled?(error?: Error): void;
+  /** Gets the number of the page on view. */
+  onPageChange?(pageNumber: number): void;
 }
 
 /** Shows a PDF file, or what the service made one of, with its cited passage in view. */
@@ -35,6 +37,7 @@ export function PdfDocumentViewer({
   onDownload,
   citation,
   onContentSettled,
+  onPageChange,
   ...rendering
 }: PdfDocumentViewerProps) {
   const containerRef = useRef<HTMLDivElement>(null);
@@ -49,6 +52,13 @@ export function PdfDocumentViewer({
     if (error) onContentSettled?.(error);
     else if (isShown) onContentSettled?.();
   }, [error, isShown, onContentSettled]);
+
+  useEffect(() => {
+    if (!view || !onPageChange) return;
+    const tell = () => onPageChange(view.getState().pageNumber);
+    tell();
+    return view.subscribe(tell);
+  }, [view, onPageChange]);
 
   if (error) return <ViewerErrorView onRetry={retry} />;
   return (

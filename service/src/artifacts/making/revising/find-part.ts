@@ -1,6 +1,7 @@
 import type { CellRange } from '#shared/service-api/cell-range.ts';
 import type { FilePart } from '#shared/service-api/file-targets.ts';
 import { type Block, markedText } from '../../../processing/markup-blocks.ts';
+import { slidesOf } from '../slides.ts';
 import { cellIn, holdersIn, type Piece, type TextHolder, textOf, wholeOf } from './piece.ts';
 
 /** `missing`: it is not there. `ambiguous`: it is there several times, and nothing tells which one is meant. */
@@ -24,7 +25,7 @@ export function findPart({ blocks, hasMarks }: FileText, part?: FilePart): Piece
     case 'passage':
       return passageIn({ blocks, hasMarks }, part);
     case 'slide':
-      return 'missing';
+      return slidesOf(blocks)[part.number - 1]?.flatMap(holdersIn).map(wholeOf) ?? 'missing';
   }
 }
 

@@ -92,9 +92,12 @@ function readValue(text: string): FileRevision | undefined {
   return value ? { kind: 'replace', to: unquoted(value) } : undefined;
 }
 
-/** A text to write into the selected cells, or to leave them empty. */
+/** A text to write into the selected cells, or none at all. */
 function readEntry(text: string): FileRevision | undefined {
   if (/^(\S+ )?비(워|우)\S*( ?(줘|주세요|주십시오|줄래요?))?$/.test(text)) return { kind: 'delete' };
+  if (/^((이|그|저|선택한) ?)?슬라이드(를|는)? ?(삭제|지워|지우|없애|빼)/.test(text))
+    return { kind: 'delete' };
+  if (/^(delete|remove|drop) (this|the) slide$/i.test(text)) return { kind: 'delete' };
   if (/^(clear|empty|blank)( out)?( (it|this|these|the)( \w+)?)?$/i.test(text)) return { kind: 'delete' };
   const [, said] =
     /^(?:여기(?:에|에다)? ?)?(['"‘“].+['"’”]|[^\s\d]?\d\S*?)(?:이라고|라고|을|를)? ?(?:써|쓰|적어|입력|넣어|채워)/.exec(

@@ -140,6 +140,15 @@ test.each<[string, FilePart | undefined, string, unknown]>([
   ],
   ['of a whole file, gone', undefined, 'Delete it', 'unselected'],
   ['of a whole file, in a new wording', undefined, 'Change it to 5', 'unselected'],
+  ['of two, shorter', passage(`Ask first. ${'Trains'}`), 'Shorten it', 'alreadyShort'],
+  ['that is a slide, gone', { kind: 'slide', number: 2 }, 'Delete this slide', [trains, rail]],
+  [
+    'that is a slide, with one more',
+    { kind: 'slide', number: 2 },
+    'Add that pets pay',
+    [hotels, up, ask, 'Pets pay.', trains, rail],
+  ],
+  ['that is no slide', { kind: 'slide', number: 4 }, 'Delete it', 'missing'],
 ])('a passage %s', (_what, part, request, expected) => expect(reviseText(part, request)).toEqual(expected));
 
 test('the title can be chosen, too, and stays one', () => {

@@ -31,7 +31,7 @@ export function reviseContent(
   if (pieces === 'missing') return pieces;
   const isEntry = isSheet(format) && revision.kind === 'write';
   const wanted = isEntry ? { kind: 'replace' as const, to: revision.texts.join(' ') } : revision;
-  const hindrance = revisePart(blocks, pieces, wanted);
+  const hindrance = revisePart(blocks, pieces, wanted, !part);
   if (hindrance) return hindrance;
   const [first] = blocks;
   const title = isTableFormat(format) ? content.title : first?.kind === 'heading' ? first.text : '';

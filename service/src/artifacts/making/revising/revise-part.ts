@@ -24,6 +24,7 @@ export function revisePart(
   blocks: Block[],
   pieces: readonly Piece[],
   revision: PartRevision,
+  isWholeFile = false,
 ): Hindrance | undefined {
   switch (revision.kind) {
     case 'replace':
@@ -32,7 +33,7 @@ export function revisePart(
       for (const piece of pieces) remove(blocks, piece);
       return undefined;
     case 'shorten':
-      return shorten(blocks, pieces, revision.sentences);
+      return shorten(blocks, pieces, revision, isWholeFile);
     case 'calculate':
       return calculate(pieces, revision);
     case 'list':
@@ -89,17 +90,26 @@ function remove(blocks: Block[], piece: Piece): void {
   holder.text = holder.text.trimEnd();
 }
 
-/** Without a number of sentences, each text is cut by itself: the first half of several is no shorter text. */
-function shorten(blocks: Block[], pieces: readonly Piece[], wanted?: number): Hindrance | undefined {
-  const groups = wanted && !pieces[0]?.holder.row ? [pieces] : pieces.map((piece) => [piece]);
-  const dropped = groups.flatMap((group) => {
-    const sentences = group.flatMap((piece) =>
+/**
+ * Several texts are cut as one if a number of sentences is wanted, or if each of them is a single sentence. Not in a
+ * whole file, whose first half would be no shorter text.
+ */
+function shorten(
+  blocks: Block[],
+  pieces: readonly Piece[],
+  { sentences: wanted }: Extract<FileRevision, { kind: 'shorten' }>,
+  isWholeFile: boolean,
+): Hindrance | undefined {
+  const texts = pieces
+    .filter(({ holder }) => holder.block.kind !== 'heading')
+    .map((piece) =>
       sentencesIn(textOf(piece)).map(({ text, start }) => {
         return { ...piece, start: piece.start + start, end: piece.start + start + text.length };
       }),
     );
-    return sentences.slice(wanted ?? Math.ceil(sentences.length / 2));
-  });
+  const isOneText = wanted !== undefined || (!isWholeFile && texts.every(({ length }) => length === 1));
+  const groups = isOneText && !pieces[0]?.holder.row ? [texts.flat()] : texts;
+  const dropped = groups.flatMap((sentences) => sentences.slice(wanted ?? Math.ceil(sentences.length / 2)));
   for (const sentence of dropped.reverse()) remove(blocks, sentence);
   return dropped.length > 0 ? undefined : 'alreadyShort';
 }
