@@ -13,6 +13,8 @@ const requests = {
     sheetFile: /\.xlsx/,
     range: 'D2:D4',
     cells: 'Raise it by 10%',
+    slides: 'Turn the launch meeting into slides',
+    slide: 'Delete this slide',
   },
   ko: {
     document: '사무실 임대차 계약서를 워드 문서로 만들어 줘',
@@ -23,6 +25,8 @@ const requests = {
     sheetFile: /\.xlsx/,
     range: 'B4',
     cells: '이 행을 지워 줘',
+    slides: '사무실 임대차 계약서를 발표 자료로 만들어 줘',
+    slide: '이 슬라이드를 지워 줘',
   },
 } as const;
 
@@ -31,7 +35,8 @@ scene(
   async ({ open, take, t, language, service }) => {
     const page = await open('workspace', service.account);
     await openSample(page, language);
-    const { document, file, passage, change, sheet, sheetFile, range, cells } = requests[language];
+    const { document, file, passage, change, sheet, sheetFile, range, cells, slides, slide } =
+      requests[language];
     const ask = async (question: string) => {
       await questionField(page).fill(question);
       await questionField(page).press('Enter');
@@ -62,6 +67,16 @@ scene(
     await take(page, 'cells', { everySize: true });
     await questionField(page).press('Enter');
     await expect(page.getByText(t('viewers:previewUpdatedToVersion', { version: 2 }))).toBeVisible();
+    await page.waitForLoadState('networkidle');
+    await expect(page.getByText(t('viewers:fileLoading'))).toBeHidden();
     await take(page, 'cells-changed');
+
+    await ask(slides);
+    await card(/\.pptx/).click();
+    await page.getByRole('document', { name: /\.pptx/ }).press('PageDown');
+    await take(page, 'slide-on-view', { everySize: true });
+    await attach.click();
+    await questionField(page).pressSequentially(slide);
+    await take(page, 'slide');
   },
 );

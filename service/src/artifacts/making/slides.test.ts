@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Block } from '../../processing/markup-blocks.ts';
+import { readOpenXml } from '../../processing/office/open-xml.ts';
+import { toPresentation } from './presentation.ts';
 import { setPdf } from './set-pdf.ts';
 import { layOutSlides, slidesOf } from './slides.ts';
 
@@ -17,7 +19,7 @@ const rules: Block[] = [
   { kind: 'heading', text: 'Prices' },
   {
     kind: 'table',
-    rows: Array.from({ length: 40 }, (_, i) => [`Town ${i}`, `${i * 10}`, 'per night '.repeat(i % 9)]),
+    rows: Array.from({ length: 40 }, (_, i) => [`Town ${i}`, `${i * 10}`, 'per night '.repeat(i % 9).trim()]),
   },
 ];
 
@@ -41,4 +43,7 @@ test('what has no room on a slide goes on, under the same title, and each slide 
   const folder = mkdtempSync(join(tmpdir(), 'torvan-slides-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   expect(await setPdf(slides, join(folder, 'slides.pdf'), 'slide')).toBe(slides.length);
+
+  const file = await toPresentation({ title: 'Travel', blocks });
+  expect(readOpenXml(file)).toEqual({ sections: slides, pageSize: 'slide' });
 });
