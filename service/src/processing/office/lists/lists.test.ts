@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { AlignmentType, Document, LevelFormat, Packer, Paragraph } from 'docx';
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
@@ -5,6 +6,7 @@ import type { Layout } from '../../typesetting/typeset-pdf.ts';
 import { readOpenDocument } from '../open-document.ts';
 import { readOpenXml } from '../open-xml.ts';
 import { readRichText } from '../rich-text.ts';
+import { readWord97 } from '../word-97.ts';
 
 const marksIn = ({ sections }: Layout) =>
   sections.flat().map((block) => block.kind !== 'table' && `${block.mark ?? ''} ${block.text}`.trim());
@@ -41,6 +43,23 @@ test('the items of lists in Word documents have their bullets and numbers', asyn
     '1.b) Socks.',
     '2. Leave.',
     '2.a) Lock up.',
+  ]);
+});
+
+test('the items of lists in old word processor documents have the marks of their lists and styles', async () => {
+  const content = readFileSync(new URL('../../testing/packing.doc', import.meta.url));
+  expect(marksIn(await readWord97(content))).toEqual([
+    'What to pack before we leave.',
+    '• Passports',
+    '1. Pack.',
+    '1.a) Shoes.',
+    '1.b) Socks.',
+    '2. Leave.',
+    '제1조 업무를 정한다.',
+    '가. 제품을 보관한다.',
+    false,
+    '제2조 기한을 정한다.',
+    'Leave.',
   ]);
 });
 
