@@ -24,7 +24,7 @@ interface OpenWorkspace {
  */
 export async function openWorkspace(
   fill = copySamples('UK office'),
-  { env, settings }: Partial<Pick<LaunchOptions, 'env' | 'settings'>> = {},
+  { env, settings, program }: Partial<Pick<LaunchOptions, 'env' | 'settings' | 'program'>> = {},
 ): Promise<OpenWorkspace> {
   ensureChromium();
   await build();
@@ -42,6 +42,7 @@ export async function openWorkspace(
       userData: join(folder, 'application'),
       settings: { apiBaseUrl: service.address, autoUpdateEnabled: false, ...settings },
       env: { TORVAN_HEADLESS: '1', ...env },
+      ...(program && { program }),
     },
     AbortSignal.timeout(120_000),
   );

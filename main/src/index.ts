@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { setFlagsFromString } from 'node:v8';
 import { app } from 'electron';
 import { applyBackendStateNamespace } from './core/backend-state-namespace.ts';
 import { buildSettings } from './core/build-settings.ts';
@@ -10,6 +11,8 @@ import { endFailedStart } from './start-up/failed-start.ts';
 import { runReadySequence } from './start-up/ready.ts';
 
 const MAX_OPEN_FILES = 65536;
+/** By itself V8 lets garbage pile up to several times what is in use: hundreds of megabytes while a large folder is read. */
+const COLLECT_SOONER = '--heap-growing-percent=50';
 
 // The relative paths are the same from the sources and from the built program.
 const programFiles = {
@@ -27,6 +30,7 @@ try {
 }
 
 async function startMainProcess(): Promise<void> {
+  setFlagsFromString(COLLECT_SOONER);
   applyBackendStateNamespace(settings.backendStateNamespace);
   errorReporter = await configureLogging(settings);
   const early = createEarlyServices(programFiles, settings, errorReporter);
