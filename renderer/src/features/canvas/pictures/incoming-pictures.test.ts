@@ -46,9 +46,7 @@ test('pictures of a pasted web page are inserted at their place, even if the use
   );
   editor.commands.setTextSelection(4);
   const picture = (address: string) => `<img src="${address}">`;
-  paste(
-    `<p>!${picture('https://a.example/a.png')}${picture('https://a.example/gone.png')}${picture('file:///C:/a.png')}</p>`,
-  );
+  paste(`<p>!${picture('https://a.example/a.png')}${picture('https://a.example/gone.png')}</p>`);
   editor.commands.setTextSelection(1);
   editor.commands.insertContent('twenty-');
   resolve({ ok: true, data: 'AAAA' });
@@ -56,6 +54,14 @@ test('pictures of a pasted web page are inserted at their place, even if the use
   expect(sources()).toEqual(['data:image/png;base64,AAA']);
   editor.commands.insertContent('more ');
   expect(editor.getText()).toContain('twenty-more one!');
+});
+
+test('a picture that only another program can read is left out with a message', async () => {
+  const tell = vi.spyOn(toast, 'error');
+  paste('<p>three<img src="file:///C:/Temp/a.png"></p>');
+  await vi.waitFor(() => expect(editor.getText()).toContain('three'));
+  expect(sources()).toEqual([]);
+  expect(tell.mock.calls).toEqual([[expect.stringContaining('Could not insert the image')]]);
 });
 
 test('pictures that would make a canvas too large are left out with a message', async () => {

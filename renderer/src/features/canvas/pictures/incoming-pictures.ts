@@ -120,9 +120,7 @@ function show(picture: HTMLImageElement, { source, width, height }: FittedPictur
   picture.setAttribute('height', `${Math.round((shown * height) / width)}`);
 }
 
-/**
- * Returns null if there is no picture at the address, or if it is no address of the web, such as that of a local file.
- */
+/** Returns null if there is no picture at the address. Pages hold many that nobody sees or misses. */
 async function load(address: string): Promise<Blob | null> {
   const { protocol } = URL.parse(address) ?? {};
   if (protocol === 'blob:') {
@@ -135,6 +133,8 @@ async function load(address: string): Promise<Blob | null> {
     if (!data) throw new PictureError('imageFormatUnsupported');
     return fromBase64(data);
   }
+  // Word processors name files on this computer. A page could do the same with any other file.
+  if (protocol === 'file:') throw new PictureError('imageInsertFailed');
   if (protocol !== 'http:' && protocol !== 'https:') return null;
   // The text around the picture waits as well.
   const read = withinTimeLimit(window.torvan.app.readImageFromUrl(address), LOAD_WITHIN_MS);
