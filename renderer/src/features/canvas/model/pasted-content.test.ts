@@ -112,6 +112,25 @@ test('lists from a word processor stay lists', () => {
   );
 });
 
+test.each([
+  [
+    'a document in the browser',
+    '<b style="font-weight:normal;" id="docs-internal-guid-1"><p><span>one</span></p><br><ul><li><p>two</p></li>' +
+      '<ul><li><p>below</p></li></ul><li><p>three</p></li></ul></b><br class="Apple-interchange-newline">',
+    '<p>one</p><p></p><ul><li><p>two</p><ul><li><p>below</p></li></ul></li><li><p>three</p></li></ul>',
+  ],
+  [
+    'another word processor',
+    '<style>h1 { font-weight: bold }</style><h1>Plan</h1>\n<p><br/>\n\n</p>\n<ol>\n<li><p>one</p>\n</ol>\n' +
+      '<ol>\n<ol type="a">\n<li><p>below</p>\n</ol>\n</ol><p>two<br>lines<br>\n</p>',
+    '<h1>Plan</h1><p></p><ol><li><p>one</p><ol type="a"><li><p>below</p></li></ol></li></ol><p>two<br>lines</p>',
+  ],
+])('blank lines, headings and nested lists stay the same in a text from %s', (_case, html, expected) => {
+  open('<p></p>', 1);
+  paste(html);
+  expect(held()).toBe(expected);
+});
+
 test('pasted cells replace existing ones, and the table grows if there are too few', () => {
   open('<table data-canvas-col-widths="1,3"><tr><td>a</td><td>b</td></tr></table>', 9);
   const { doc } = editor.state;

@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core';
-import { Fragment, Slice } from '@tiptap/pm/model';
+import { Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state';
+import { isBlock } from './flatten-cells.ts';
 import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 import { unstyleTables } from './table-clipboard.ts';
 import { readWordLists } from './word-lists.ts';
@@ -17,18 +18,76 @@ export const pastedContent = Extension.create({
           template.innerHTML = html;
           unstyleTables(template.content);
           readWordLists(template.content);
+          nestLists(template.content);
+          removeClosingBreaks(template.content);
           alignCells(template.content);
           prepareTables(template.content);
           return template.innerHTML;
         },
         transformPasted: ({ content, openStart, openEnd }) =>
-          new Slice(Fragment.from(content.content.map(migrateCellFontWeight)), openStart, openEnd),
+          new Slice(
+            mapChildren(content, (node) => unstyleHeadings(migrateCellFontWeight(node))),
+            openStart,
+            openEnd,
+          ),
       },
       appendTransaction: (transactions, _, state) =>
         transactions.some((transaction) => transaction.getMeta('paste')) ? breakLines(state) : null,
     }),
   ],
 });
+
+/** Many programs put a nested list beside the item that it belongs to, or into an otherwise empty list. */
+function nestLists(container: ParentNode): void {
+  for (const list of container.querySelectorAll(':is(ul, ol) > :is(ul, ol)')) {
+    const outer = list.parentElement as Element;
+    const item = list.previousElementSibling ?? outer.previousElementSibling?.lastElementChild;
+    if (item?.nodeName === 'LI') item.append(list);
+    else outer.before(list);
+    if (outer.childElementCount === 0) outer.remove();
+  }
+}
+
+/** The last line break in a block only gives an empty line its height. Here it would begin another line. */
+function removeClosingBreaks(container: ParentNode): void {
+  for (const lineBreak of container.querySelectorAll('br')) {
+    if (neighbourOf(lineBreak, 'nextSibling')) continue;
+    const isBetweenBlocks = [...(lineBreak.parentNode?.children ?? [])].some(isBlock);
+    if (isBetweenBlocks && !neighbourOf(lineBreak, 'previousSibling')) {
+      lineBreak.replaceWith(document.createElement('p'));
+    } else lineBreak.remove();
+  }
+}
+
+/** What comes before or after a node in the same line. */
+function neighbourOf(
+  start: globalThis.Node,
+  side: 'previousSibling' | 'nextSibling',
+): globalThis.Node | null {
+  for (let node: globalThis.Node | null = start; node && !isBlock(node); node = node.parentNode) {
+    let neighbour = node[side];
+    while (neighbour && (neighbour instanceof Comment || /^[ \t\r\n\f]*$/.test(neighbour.nodeValue ?? '-'))) {
+      neighbour = neighbour[side];
+    }
+    if (neighbour) return isBlock(neighbour) ? null : neighbour;
+  }
+  return null;
+}
+
+/** Word processors make their headings bold, which those of a canvas are anyway. */
+function unstyleHeadings(node: Node): Node {
+  if (node.type.name !== 'heading') {
+    return node.isTextblock || node.isLeaf ? node : node.copy(mapChildren(node.content, unstyleHeadings));
+  }
+  const isBold = ({ isText, marks }: Node) => !isText || marks.some(({ type }) => type.name === 'bold');
+  if (!node.children.every(isBold)) return node;
+  return node.copy(
+    mapChildren(node.content, (text) => text.mark(text.marks.filter(({ type }) => type.name !== 'bold'))),
+  );
+}
+
+const mapChildren = ({ content }: Fragment, change: (node: Node) => Node) =>
+  Fragment.from(content.map(change));
 
 /** Word processors align the paragraphs in a cell. Here only the cell itself can be aligned. */
 function alignCells(container: ParentNode): void {
