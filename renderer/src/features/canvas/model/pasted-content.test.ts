@@ -136,6 +136,9 @@ test('pasted cells replace existing ones, and the table grows if there are too f
   const { doc } = editor.state;
   paste('<table><tr><td>1</td><td>2</td></tr><tr><td>3</td><td>4</td></tr></table>');
   expect(editor.state.doc.textContent).toBe('a1234');
+  // Whoever goes on typing adds to the last cell.
+  const { empty, $head } = editor.state.selection;
+  expect([empty, $head.parent.textContent, $head.parentOffset]).toEqual([true, '4', 1]);
   expect(editor.state.doc.firstChild?.attrs.canvasColWidths).toBe(null);
   editor.commands.undo();
   expect(editor.state.doc.eq(doc)).toBe(true);

@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core';
 import { Fragment, type Node, Slice } from '@tiptap/pm/model';
-import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state';
+import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state';
+import { CellSelection, handlePaste as pasteCells } from '@tiptap/pm/tables';
 import { isBlock } from './flatten-cells.ts';
 import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 import { unstyleTables } from './table-clipboard.ts';
@@ -23,6 +24,17 @@ export const pastedContent = Extension.create({
           alignCells(template.content);
           prepareTables(template.content);
           return template.innerHTML;
+        },
+        handlePaste(view, event, slice) {
+          if (!pasteCells(view, event, slice)) return false;
+          const { selection, tr } = view.state;
+          // Pasted cells are selected, and the next key would empty them all.
+          if (selection instanceof CellSelection) {
+            const { pos, nodeAfter } = selection.$headCell;
+            const end = tr.doc.resolve(pos + (nodeAfter?.nodeSize ?? 0) - 1);
+            view.dispatch(tr.setSelection(Selection.near(end, -1)));
+          }
+          return true;
         },
         transformPasted: ({ content, openStart, openEnd }) =>
           new Slice(
