@@ -99,22 +99,26 @@ test('a search takes the very next key, which would change the text otherwise', 
   expect(await opensSearchAtOnce(paragraph)).toBe(true);
 });
 
-test('the text stays in its place when it can’t be saved', async ({ writeCanvas, service }) => {
+test('the text stays in its place when it can’t be saved or loaded', async ({ writeCanvas, service }) => {
   const { page, canvas } = await writeCanvas('The purifier goes on sale on 15 September.');
   const client = await TestClient.signedIn(service);
   const effect = { kind: 'status', status: 500 };
-  await client.post('/dev/trouble', {
-    path: '/core/conversations/*/canvases/*',
-    method: 'PUT',
-    times: 100,
-    effect,
-  });
+  const fail = (method: string) =>
+    client.post('/dev/trouble', { path: '/core/conversations/*/canvases/*', method, times: 100, effect });
   // The tools just fit in one line.
   await page.setViewportSize({ width: 1540, height: 800 });
-  const line = canvas.getByText('15 September');
-  await line.click();
+  await canvas.getByText('15 September').click();
+  await page.keyboard.press('Control+End');
+  for (let line = 0; line < 40; line += 1) await page.keyboard.press('Enter');
+  await fail('PUT');
+  await page.keyboard.type('Soon!');
+  const line = canvas.getByText('Soon!');
   const before = await line.boundingBox();
-  await page.keyboard.type('Soon! ');
   await expect(page.locator('[data-ui="canvas-save-indicator.status"][data-status="error"]')).toBeVisible();
   expect((await line.boundingBox())?.y).toBe(before?.y);
+
+  await fail('GET');
+  await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
+  await expect(page.getByText(t('common:canvas.loadRetryHelp'))).toBeVisible();
+  await expect.poll(async () => (await line.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, 0);
 });

@@ -14,6 +14,7 @@ import { openCanvases } from '../open-canvases.ts';
 import page from '../page/canvas-page.module.css';
 import { useCanvasZoom } from '../page/use-canvas-zoom.ts';
 import { usePageFit } from '../page/use-page-fit.ts';
+import { useSteadyText } from '../page/use-steady-text.ts';
 import { CanvasReview } from '../review/canvas-review.tsx';
 import { CanvasAskBubble } from '../selection/canvas-ask-bubble.tsx';
 import { useCanvasAskAction } from '../selection/use-canvas-ask-action.ts';
@@ -62,6 +63,7 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
   const scrollContainerRef = useRef<HTMLDivElement>(null);
   const zoom = useCanvasZoom(isActive);
   const fit = usePageFit(scrollContainerRef);
+  useSteadyText(scrollContainerRef);
   const find = useCanvasFind({ editor, enabled: isActive, scrollContainerRef });
   const ask = useCanvasAskAction(view);
   useSaveShortcut(canvasId, isActive);
