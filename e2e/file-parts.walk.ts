@@ -1,26 +1,12 @@
 import type { Locator, Page } from '@playwright/test';
-import { Display } from '#chromium-shell/testing/display.ts';
-import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
 import { TestClient } from '#service/testing/test-client.ts';
-import { test as base, expect } from './fixtures.ts';
+import { expect, test } from './display-fixtures.ts';
 import { ask, questionField } from './steps/ask.ts';
 import { CELLS } from './steps/marked-cells.ts';
 import { openProject } from './steps/open-project.ts';
 import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
-
-/** On a display, so that requests are typed as people type them. */
-const test = base.extend<{ display: Display }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-  display: async ({}, use) => {
-    test.skip(!hasDisplayPrograms(), 'It takes Xvfb, openbox and xdotool.');
-    const display = await Display.start();
-    await use(display);
-    display.stop();
-  },
-  environment: async ({ display }, use) => use({ DISPLAY: display.name, TORVAN_HEADLESS: '' }),
-});
 
 const documents = {
   'Spare parts.csv': 'Part,Price\nValve,8700\nFilter,400\nScrew,12',
@@ -31,6 +17,11 @@ const documents = {
 const attach = (page: Page) => page.getByRole('button', { name: t('chat:fileRevisionAttach') });
 const target = (page: Page, label: string) => page.getByText(t('chat:fileRevisionTarget', { label })).last();
 
+async function openMade(page: Page, request: string, name: string): Promise<void> {
+  await ask(page, request);
+  await page.locator('article').last().getByRole('button', { name }).click();
+}
+
 test('only the cells change that were chosen in a workbook', async ({
   application,
   service,
@@ -38,9 +29,7 @@ test('only the cells change that were chosen in a workbook', async ({
   display,
 }) => {
   const page = await openProject({ application, service, folder }, documents);
-  const answer = page.locator('article').last();
-  await ask(page, 'Put the spare part prices into an Excel file');
-  await answer.getByRole('button', { name: 'Spare parts.xlsx' }).click();
+  await openMade(page, 'Put the spare part prices into an Excel file', 'Spare parts.xlsx');
   const grid = page.locator(`[data-ui="excel-viewer.grid"] ${CELLS}`).first();
   const range = page.getByRole('textbox', { name: t('chat:fileRevisionCellRange') });
   await expect(async () => {
@@ -79,9 +68,7 @@ test('only the passage changes that was chosen in a document', async ({
   display,
 }) => {
   const page = await openProject({ application, service, folder }, documents);
-  const answer = page.locator('article').last();
-  await ask(page, 'Make a Word document of the travel rules');
-  await answer.getByRole('button', { name: 'Travel rules.docx' }).click();
+  await openMade(page, 'Make a Word document of the travel rules', 'Travel rules.docx');
   const lines = page.locator('.textLayer').getByText('Ask first.');
   await lines.last().click({ clickCount: 3 });
   await attach(page).click();
@@ -93,15 +80,14 @@ test('only the passage changes that was chosen in a document', async ({
   await expect(page.locator('.textLayer').getByText('Up to 90 a night. Ask first.')).toBeVisible();
 });
 
-test('a change that has to wait keeps its part of the file, through edits, a reload and a kill', async ({
+test('a change that is being written keeps its part of the file through a restart, a reload and a kill', async ({
   application,
   service,
   folder,
   display,
 }) => {
   let page = await openProject({ application, service, folder }, documents);
-  await ask(page, 'Put the spare part prices into a CSV file');
-  await page.locator('article').last().getByRole('button', { name: 'Spare parts.csv' }).click();
+  await openMade(page, 'Put the spare part prices into a CSV file', 'Spare parts.csv');
   const cells = page.getByRole('cell', { name: '8700' });
   await cells.click();
   await attach(page).click();
@@ -132,8 +118,7 @@ test('a change that waits for another answer keeps its part, and leads back to t
 }) => {
   const page = await openProject({ application, service, folder }, documents);
   const client = await TestClient.signedIn(service);
-  await ask(page, 'Put the spare part prices into a CSV file');
-  await page.locator('article').last().getByRole('button', { name: 'Spare parts.csv' }).click();
+  await openMade(page, 'Put the spare part prices into a CSV file', 'Spare parts.csv');
   const price = page.getByRole('cell', { name: '8700' });
   await expect(price).toBeVisible();
   const path = '/core/conversations/*/runs';
@@ -164,8 +149,7 @@ test('a change that waits for another answer keeps its part, and leads back to t
 
 test('only the slide changes that is on view', async ({ application, service, folder, display }) => {
   const page = await openProject({ application, service, folder }, documents);
-  await ask(page, 'Turn the travel rules into slides');
-  await page.locator('article').last().getByRole('button', { name: 'Travel rules.pptx' }).click();
+  await openMade(page, 'Turn the travel rules into slides', 'Travel rules.pptx');
   const slide = (text: string) => page.locator('.textLayer').getByText(text);
   await expect(slide('Up to 90 a night.')).toBeVisible();
   await page.getByRole('document', { name: 'Travel rules.pptx' }).focus();

@@ -1,9 +1,7 @@
 import type { Page } from '@playwright/test';
-import { Display } from '#chromium-shell/testing/display.ts';
-import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
 import type { TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
-import { test as base, expect } from './fixtures.ts';
+import { expect, test } from './display-fixtures.ts';
 import { ask, questionField } from './steps/ask.ts';
 import { openProject } from './steps/open-project.ts';
 import { enterCredentials } from './steps/sign-in.ts';
@@ -12,17 +10,6 @@ import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 
-/** On a display, so that questions are typed as people type them. */
-const test = base.extend<{ display: Display }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-  display: async ({}, use) => {
-    test.skip(!hasDisplayPrograms(), 'It takes Xvfb, openbox and xdotool.');
-    const display = await Display.start();
-    await use(display);
-    display.stop();
-  },
-  environment: async ({ display }, use) => use({ DISPLAY: display.name, TORVAN_HEADLESS: '' }),
-});
 // As a model would answer.
 test.use({ serviceSettings: { wordDelayMs: 100 } });
 

@@ -155,6 +155,15 @@ test('only the chosen passage of a document changes', async () => {
   expect(message.content).toContain('파일을 바꾸지 않았습니다');
 });
 
+test('what documents say is added to the file that was chosen, not to the last one', async () => {
+  const first = await make('출장비 규정을 마크다운 파일로 만들어 줘');
+  await make('부품 단가표를 엑셀로 만들어 줘');
+  const chosen = { artifact_id: first.artifact_id, label: first.filename };
+  const second = await make('입수 밸브 단가도 추가해 줘', chosen);
+  expect(second).toMatchObject({ root_artifact_id: first.artifact_id, version_number: 2 });
+  expect(`${await bytesAt(second.download_url)}`).toContain('8700');
+});
+
 test('a file of another conversation can not be changed', async () => {
   const { artifact_id } = await make('출장비 규정을 마크다운 파일로 만들어 줘');
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;

@@ -60,7 +60,7 @@ async function* compose(needs: AnswerNeeds, asked: Turn, signal: AbortSignal): A
     return yield* revise(canvasContext.canvas_id, revision, canvasContext);
   }
   const { file_target: target } = request;
-  const fileRevision = target && readFileChange(request.content);
+  const fileRevision = target && readFileChange(request.content, target);
   if (fileRevision === 'unknown') return yield fileRevisionTexts[language].notUnderstood;
   if (target && fileRevision) {
     const change = { target, revision: fileRevision, language, findQuotes };

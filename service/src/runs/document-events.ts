@@ -49,7 +49,10 @@ export async function* documentEvents(
   const chosen = replies.length > 0 ? await needs.index.withNames(candidates, replies, signal) : NO_DOCUMENTS;
   const isChosen = chosen !== NO_DOCUMENTS;
   const said = withoutTags(isChosen ? question : [question, ...replies].join(' '));
-  const latest = needs.artifactStore.latest(conversationId);
+  const target = request.file_target && needs.artifactStore.byId(request.file_target.artifact_id);
+  const latest = target
+    ? needs.artifactStore.latestVersion(target)
+    : needs.artifactStore.latest(conversationId);
   const read = readWish(said, request.instructions, latest);
   const wish = request.canvas_requested ? draftOf(read, said) : read;
   const { about, draft } = wish;

@@ -20,11 +20,12 @@ export interface FileRevisionNeeds {
   print(line: string): void;
 }
 
-/** Undefined for questions, and for what takes a new file or a language model. */
-export function readFileChange(request: string): FileRevision | 'unknown' | undefined {
+/** Undefined for questions, for what takes a language model, and for what documents are made into or added to files. */
+export function readFileChange(request: string, { part }: FileTarget): FileRevision | 'unknown' | undefined {
   const wish = withoutTags(request);
   if (findLimit(wish)) return undefined;
   const revision = readFileRevision(wish);
+  if (!part && typeof revision === 'object' && revision.kind === 'add') return undefined;
   return revision === 'unknown' && readWish(wish).file ? undefined : revision;
 }
 

@@ -15,6 +15,7 @@ import type { WaitingQuestion } from '../run/waiting/waiting-questions.ts';
 import { sharedDocumentIdAtom } from '../viewed-document/viewed-document.ts';
 import { ViewedDocumentSwitch } from '../viewed-document/viewed-document-switch.tsx';
 import { CanvasModeSwitch } from './canvas-mode-switch.tsx';
+import { FileContextPreview } from './file-context-preview.tsx';
 import { useChatComposerController } from './use-chat-composer-controller.ts';
 
 const composer = composers.chatWindow;
@@ -81,6 +82,14 @@ test('a question says which part of a file to change, and does so again after it
   act(() => editWaiting(waiting as unknown as WaitingQuestion));
   await act(() => result.current.handleSubmit('Make it 51'));
   expect(ask.mock.lastCall?.[0]).toMatchObject({ file_target: target, selected_content: '49' });
+
+  await openTestPage('en');
+  render(<FileContextPreview contextKey="chatWindow" />);
+  act(() => composer.setFileContext({ conversationId: '1', target, selectedContent: '49' }));
+  expect(screen.getByText('Editing: Prices.xlsx · B2')).toBeDefined();
+  fireEvent.click(screen.getByRole('button', { name: 'Remove edit target' }));
+  await act(() => result.current.handleSubmit('How much is it?'));
+  expect(ask.mock.lastCall?.[0]).not.toHaveProperty('file_target');
 });
 
 test('a question that could not be sent keeps its attachments', async () => {

@@ -182,4 +182,7 @@ test.each([
   expect([context?.target.label, context?.selectedContent]).toEqual([label, text]);
   expect(field.ariaInvalid ?? field.getAttribute('aria-invalid')).toBe(label === undefined ? 'true' : null);
   if (label) expect(pageStore.get(viewingChatIdAtom)).toBe('3');
+  const setData = vi.fn();
+  fireEvent.copy(screen.getByRole('table'), { clipboardData: { setData } });
+  expect(setData.mock.lastCall?.[1]).toBe(text || undefined);
 });

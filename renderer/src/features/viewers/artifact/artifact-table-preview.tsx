@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect, useRef, useState } from 'react';
+import { type ClipboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
+import { textOf } from '../excel/kit/copy-cells.ts';
 import preview from './artifact-preview.module.css';
 import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';
 import styles from './artifact-table-preview.module.css';
@@ -46,6 +47,13 @@ function Table({ file, table }: { file: ArtifactFile; table: TablePreview }) {
     const isThere = area.row_start <= rowsTotal && area.column_start <= (columnsTotal ?? header.length);
     return isThere ? { range: { sheet_name: '', ...area }, values: cellValues(table, area) } : undefined;
   };
+  const hasSeveral = chosen && cellAddressOf(chosen).includes(':');
+  /** The selected text also has the cells beside the range. */
+  const copy = (event: ClipboardEvent) => {
+    if (!hasSeveral) return;
+    event.preventDefault();
+    event.clipboardData.setData('text/plain', textOf(cellValues(table, chosen)));
+  };
   return (
     <div className={styles.preview}>
       <CellsBar file={file} address={address} onAddress={setAddress} readCells={readCells} />
@@ -53,7 +61,7 @@ function Table({ file, table }: { file: ArtifactFile; table: TablePreview }) {
         <Summary {...table} />
       </p>
       <div className={styles.scroller}>
-        <table ref={tableRef} data-has-range={chosen && cellAddressOf(chosen).includes(':')}>
+        <table ref={tableRef} data-has-range={hasSeveral} onCopy={copy}>
           <thead>
             <ArtifactTableRow number={1} cells={header} chosen={chosen} isHeader />
           </thead>

@@ -37,6 +37,7 @@ export function isSameText(pieces: readonly Piece[], others: readonly Piece[]): 
 }
 
 function cellsIn(blocks: readonly Block[], range: CellRange): Piece[] | NotFound {
+  if (range.row_start < 1 || range.column_start < 1) return 'missing';
   const table = blocks.find((block) => block.kind === 'table');
   const pieces = table?.rows.slice(range.row_start - 1, range.row_end).flatMap((row) =>
     row.slice(range.column_start - 1, range.column_end).map((_, i) => {

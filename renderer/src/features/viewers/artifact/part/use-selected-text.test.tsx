@@ -5,7 +5,7 @@ import { readPassage, useSelectedText } from './use-selected-text.ts';
 
 test('a selected passage comes with the text around it, also from a frame', () => {
   document.body.innerHTML =
-    '<p>outside</p><main><p>Up to 90.</p><p>Ask <b>first</b>.</p><iframe></iframe></main>';
+    '<p>outside</p><main><p>Up to 90.</p><p>Ask <b>first</b>.</p><iframe></iframe></main><aside>outside</aside>';
   const content = document.querySelector('main');
   const { result } = renderHook(() => useSelectedText(content));
   const select = (page: Document, selector: string) =>
@@ -25,6 +25,18 @@ test('a selected passage comes with the text around it, also from a frame', () =
   });
   select(document, 'p');
   expect([result.current, readPassage(content)]).toEqual(['', undefined]);
+
+  // As after a triple click on the last paragraph.
+  const range = document.createRange();
+  range.setStart(document.querySelector('b') as Element, 0);
+  range.setEnd(document.querySelector('aside') as Element, 0);
+  act(() => {
+    getSelection()?.removeAllRanges();
+    getSelection()?.addRange(range);
+    document.dispatchEvent(new Event('selectionchange'));
+  });
+  expect([result.current, readPassage(content)?.text]).toEqual(['first.', 'first.']);
+  getSelection()?.removeAllRanges();
 
   const page = document.querySelector('iframe')?.contentDocument as Document;
   page.body.innerHTML = '<h1>Rules</h1><p>By rail.</p>';

@@ -15,7 +15,9 @@ export function useSelectedText(element: HTMLElement | null): string {
         pages.push(page);
       };
       const followFrame = ({ target }: Event) => {
-        if (target instanceof HTMLIFrameElement) follow(target.contentDocument);
+        if (!(target instanceof HTMLIFrameElement)) return;
+        follow(target.contentDocument);
+        onChange();
       };
       follow(document);
       for (const frame of framesIn(element)) follow(frame.contentDocument);
@@ -27,15 +29,14 @@ export function useSelectedText(element: HTMLElement | null): string {
     },
     [element],
   );
-  return useSyncExternalStore(subscribe, () => selectionIn(element)?.toString().trim() ?? '');
+  return useSyncExternalStore(subscribe, () => selectedIn(element)?.text ?? '');
 }
 
 /** The selected passage with the text around it. */
 export function readPassage(element: HTMLElement | null): Extract<FilePart, { kind: 'passage' }> | undefined {
-  const range = selectionIn(element)?.getRangeAt(0);
-  const root =
-    range?.startContainer.ownerDocument === document ? element : range?.startContainer.ownerDocument?.body;
-  if (!range || !root) return undefined;
+  const selected = selectedIn(element);
+  if (!selected) return undefined;
+  const { root, range } = selected;
   const [before, after] = [range.cloneRange(), range.cloneRange()];
   before.selectNodeContents(root);
   before.setEnd(range.startContainer, range.startOffset);
@@ -49,17 +50,27 @@ export function readPassage(element: HTMLElement | null): Extract<FilePart, { ki
   };
 }
 
-function selectionIn(element: HTMLElement | null): Selection | undefined {
-  const selections = [document, ...framesIn(element).map((frame) => frame.contentDocument)].map((page) =>
-    page?.getSelection(),
-  );
-  return (
-    selections.find((selection) => {
-      if (!selection || selection.isCollapsed || !selection.toString().trim()) return false;
-      const { commonAncestorContainer: place } = selection.getRangeAt(0);
-      return place.ownerDocument !== document || element?.contains(place);
-    }) ?? undefined
-  );
+interface SelectedText {
+  /** The element, or the body of a frame in it. */
+  root: HTMLElement;
+  range: Range;
+  text: string;
+}
+
+function selectedIn(element: HTMLElement | null): SelectedText | undefined {
+  for (const root of [element, ...framesIn(element).map((frame) => frame.contentDocument?.body)]) {
+    const selection = root?.ownerDocument.getSelection();
+    if (!root || !selection || selection.isCollapsed) continue;
+    const range = selection.getRangeAt(0).cloneRange();
+    if (!range.intersectsNode(root)) continue;
+    // A triple click on the last paragraph also selects the place where the text after it begins.
+    const isWithin = root.contains(range.commonAncestorContainer);
+    if (!root.contains(range.startContainer)) range.setStart(root, 0);
+    if (!root.contains(range.endContainer)) range.setEnd(root, root.childNodes.length);
+    const text = (isWithin ? selection : range).toString().trim();
+    if (text) return { root, range, text };
+  }
+  return undefined;
 }
 
 function framesIn(element: HTMLElement | null): HTMLIFrameElement[] {
