@@ -132,6 +132,16 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     return choosePassages(text, wanted, rated);
   }
 
+  /** Whether the question has a word that stands in no document, in whatever form it was looked for. */
+  function leavesOut(text: string, vocabulary: Vocabulary): boolean {
+    const isKnown = (terms: readonly string[]) =>
+      terms.filter((term) => vocabulary.count(term) > 0).length > terms.length / 2;
+    const own = searches.filter(({ texts }) => texts[0] === text);
+    return questionWords(text).some((_, i) =>
+      own.every(({ wanted }) => !wanted[i]?.forms.some(({ terms }) => isKnown(terms))),
+    );
+  }
+
   /** Two questions in one are asked apart. What the first names is mostly what the second is about, too. */
   function findBoth(text: string, vocabulary: Vocabulary, together: Choice): Choice | undefined {
     const halves = splitQuestion(text);
@@ -272,7 +282,8 @@ export function openAnswerIndex(folder: string): AnswerIndex {
       }
       const instead = found.told < SURE && overview && overviews.ofAll(question, overview);
       if (instead) return instead;
-      return writeAnswer(question, found.told < SURE && question.onlySure ? NOTHING : found);
+      const chosen = found.told < SURE && question.onlySure ? NOTHING : found;
+      return writeAnswer(question, chosen, leavesOut(text, vocabulary));
     },
 
     latestSearch() {

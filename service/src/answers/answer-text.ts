@@ -38,7 +38,11 @@ export function isUnsure(answer: string): boolean {
   return Object.values(texts).some(({ closest }) => answer.startsWith(closest));
 }
 
-export function* writeAnswer(question: Question, { passages, told }: Choice): Generator<AnswerPart> {
+export function* writeAnswer(
+  question: Question,
+  { passages, told }: Choice,
+  leavesOut = false,
+): Generator<AnswerPart> {
   const text = texts[languageOf(question)];
   if (passages.length === 0) {
     yield { type: 'text', text: sayNothingFound(question), isUnsure: true };
@@ -53,7 +57,7 @@ export function* writeAnswer(question: Question, { passages, told }: Choice): Ge
   const found = citations.length > 0 ? text.found : text.foundInContext;
   const closest = question.unread > 0 ? text.closestYet(question.unread) : text.closest;
   const isUnsure = told < SURE;
-  yield { type: 'text', text: [isUnsure ? closest : found, ...quotes].join('\n\n'), isUnsure };
+  yield { type: 'text', text: [isUnsure ? closest : found, ...quotes].join('\n\n'), isUnsure, leavesOut };
 }
 
 function sayNothingFound(question: Question): string {

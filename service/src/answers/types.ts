@@ -37,6 +37,8 @@ export type AnswerPart =
       type: 'text';
       text: string /** That the documents don't say it, or not outright. */;
       isUnsure?: boolean;
+      /** The question names something that no document knows. */
+      leavesOut?: boolean;
     }
   /** A conversation keeps the citations of all its answers, so no two may share a `ref_id`. */
   | { type: 'citations'; citations: Citation[] }

@@ -7,6 +7,7 @@ import { type ActNeeds, actEvents, describeInterrupted } from '../acting/act-eve
 import { latestWork } from '../acting/command/latest-work.ts';
 import type { Command } from '../acting/command/read-command.ts';
 import { languageOf } from '../answers/answer-text.ts';
+import { leansOnEarlier } from '../answers/language/follow-up.ts';
 import { fileRevisionTexts } from '../artifacts/making/revising/texts.ts';
 import { type Revision, readRevision } from '../canvases/revising/read-revision.ts';
 import { readWholeRevision } from '../canvases/revising/read-whole-revision.ts';
@@ -108,7 +109,8 @@ async function* compose(needs: AnswerNeeds, asked: Turn, signal: AbortSignal): A
   if (limit && (limit !== 'review' || request.files.length === 0)) return;
   if (limit) yield '\n\n';
 
-  if (isAttended && !context && replies.length === 0 && request.files.length === 0) {
+  const isFollowUp = earlier.length > 0 && leansOnEarlier(question);
+  if (isAttended && !context && !isFollowUp && replies.length === 0 && request.files.length === 0) {
     const unclear = await findUnclear(question, earlier.length === 0, findNames);
     if (unclear) {
       yield texts[unclear.reason];

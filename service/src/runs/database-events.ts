@@ -17,7 +17,7 @@ import {
   findTablesByRows,
   type RatedTables,
 } from '../databases/planning/find-query.ts';
-import type { Result } from '../databases/query/query.ts';
+import type { Condition, Result } from '../databases/query/query.ts';
 import { runQuery } from '../databases/query/run-query.ts';
 import { type Request, readRequests } from '../databases/request/read-request.ts';
 import type { Structure } from '../databases/structure/structure.ts';
@@ -47,7 +47,7 @@ const MAX_SEARCHED = 10;
 /** A result that meets so much of the question needs no other beside it. */
 const SURE = 0.9;
 /** Beside documents that answer, a database has to be meant. */
-const BESIDE_DOCUMENTS = 0.85;
+const BESIDE_DOCUMENTS = 0.8;
 /** Names that say so much of the question show that a database was meant, even if it can't be asked. */
 const MEANT = 0.6;
 /** A database may have very many tables. */
@@ -73,6 +73,8 @@ export interface AskedDatabases {
   language: LanguageCode;
   /** Whether documents have answered already. */
   isAnswered: boolean;
+  /** Whether the question names something that they don't know: a database that does is meant. */
+  isPartial: boolean;
 }
 
 /**
@@ -82,12 +84,12 @@ export interface AskedDatabases {
 export async function* databaseEvents(
   needs: DatabaseNeeds,
   turn: Turn,
-  { question, earlierQuestions, language, isAnswered }: AskedDatabases,
+  { question, earlierQuestions, language, isAnswered, isPartial }: AskedDatabases,
   stopping: AbortSignal,
 ): AsyncGenerator<Said, DatabaseAnswer> {
   const connected = needs.databases.connected(needs.conversations.ownerOf(turn.conversationId));
   const requests = readRequests(question, earlierQuestions).filter(
-    (request) => !isAnswered || isWorthAsking(request),
+    (request) => !isAnswered || isPartial || isWorthAsking(request),
   );
   if (connected.length === 0 || requests.length === 0) return {};
   const isNew = connected.some(isUnread);
@@ -105,13 +107,15 @@ export async function* databaseEvents(
     // One that was meant can't be asked: a row elsewhere would only seem to answer.
     if (failed.size > 0) break;
     for (const request of requests) {
-      if (isForRows && isAnswered && !asksForThing(request)) continue;
+      if (isForRows && isAnswered && !isPartial && !asksForThing(request)) continue;
       const candidates = isForRows ? findReadable(structures) : findCandidates(structures, request);
       if (candidates.length > 0 && !isListed) yield* list();
       isListed ||= candidates.length > 0;
       const best = yield* askBest(candidates, request, failed, call, signal);
       if (!best || (isForRows && best.result.query.share < BESIDE_DOCUMENTS)) continue;
-      if (isAnswered && !isWorthAdding(best.result, request)) continue;
+      const { query, total } = best.result;
+      const isMeant = isPartial && total > 0 && query.share >= SURE;
+      if (isAnswered && !isMeant && !isWorthAdding(best.result, request)) continue;
       return { text: writeResult(best.database, best.result, language) };
     }
   }
@@ -123,19 +127,25 @@ export async function* databaseEvents(
 function isWorthAdding({ query, total }: Result, request: Request): boolean {
   if (total === 0) return false;
   return query.operation === 'rows'
-    ? (isForList(request) || asksForThing(request)) && query.share >= SURE
+    ? (isForList(request) || asksForThing(request) || query.conditions.some(isNumber)) && query.share >= SURE
     : query.share >= BESIDE_DOCUMENTS;
 }
 
 /** Whether anything of that kind can come of it. Else it would have people wait, and the company's server search. */
 function isWorthAsking(request: Request): boolean {
   const { isAmount, operation, per } = request;
-  return isForList(request) || asksForThing(request) || isAmount || Boolean(operation ?? per);
+  const isNumbered = /(?<![\d.,])\d{3,}(?![\d.,%])/.test(request.rest);
+  return isForList(request) || asksForThing(request) || isAmount || isNumbered || Boolean(operation ?? per);
 }
 
-/** Where something is, and how many there are of it, changes too often for documents. */
+/** "Order 41000" is the row of that number, which stands in documents for other things, too. */
+function isNumber(condition: Condition): boolean {
+  return condition.kind === 'number' && condition.sign === '=' && condition.field.column.isKey;
+}
+
+/** Where something is or comes from, and how many there are of it, changes too often for documents. */
 function asksForThing({ sought, operation }: Request): boolean {
-  return sought === 'place' || operation === 'count';
+  return sought === 'place' || sought === 'source' || operation === 'count';
 }
 
 function isForList({ isList, isLatest, count, comparison }: Request): boolean {
@@ -231,10 +241,16 @@ async function* askBest(
     });
     if (!answer && candidate.share >= MEANT) failed.add(name);
     const result = answer?.result;
-    if (result && result.query.share > (best?.result.query.share ?? 0)) best = { database: name, result };
-    if (result && result.query.share >= SURE) break;
+    if (!result || (best && ratingOf(result) <= ratingOf(best.result))) continue;
+    best = { database: name, result };
+    if (ratingOf(result) >= SURE) break;
   }
   return best;
+}
+
+/** That there is nothing of the kind is only of interest where no other database has it. */
+function ratingOf({ query, total }: Result): number {
+  return total > 0 ? query.share : query.share - 1;
 }
 
 type Call = <Value>(

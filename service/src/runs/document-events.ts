@@ -169,9 +169,10 @@ async function* quoteWithDatabases(
   const found = yield* search(needs, turn, question, signal);
   // What a database has listed, it also knows more of.
   const isAnswered = kind !== 'asked' && !found.some((part) => part.type === 'text' && part.isUnsure);
-  const inDatabases = { ...question, language, isAnswered };
+  const isPartial = found.some((part) => part.type === 'text' && part.leavesOut);
+  const inDatabases = { ...question, language, isAnswered, isPartial };
   const { text, remark } = yield* databaseEvents(needs, turn, inDatabases, signal);
-  if (text && !isAnswered) {
+  if (text && (!isAnswered || isPartial)) {
     yield text;
     return [];
   }

@@ -51,7 +51,12 @@ export function subjectsOf(question: string, earlierQuestions: readonly string[]
   return subjects;
 }
 
+/** Whether it says itself that it goes on from what was said before. */
+export function leansOnEarlier(question: string): boolean {
+  return leaning.some((pattern) => pattern.test(question.trim()));
+}
+
 function leanOf(question: string): number {
-  if (leaning.some((pattern) => pattern.test(question.trim()))) return LEANING;
+  if (leansOnEarlier(question)) return LEANING;
   return questionWords(question).length <= 1 ? SHORT : 0;
 }

@@ -83,6 +83,19 @@ const forms = [
 /** A question names a time or the two ends of one. */
 const MAX_NAMED = 2;
 
+/** Behind these a number names one of them. */
+const numbered = 'order|invoice|bill|number|no|id|code|room|part|item|model|customer';
+const bareYear = new RegExp(
+  `(?<=^|\\p{L} )(?<!\\b(?:${numbered}) )(?=(?:19|20)\\d\\d(?![-\\d])[^\\d]*$)`,
+  'iu',
+);
+
+/** The same where a time is expected: "sales 2026" names a year, "order 2026" doesn't. */
+export function readPeriodOrYear(question: string): ReturnType<typeof readPeriod> {
+  const read = readPeriod(question);
+  return read.period ? read : readPeriod(question.replace(bareYear, 'in '));
+}
+
 /** Reads the times that a question names; `rest` is the question without them. */
 export function readPeriod(question: string): { period?: AskedPeriod; rest: string } {
   const found: { place: number; named: Named }[] = [];

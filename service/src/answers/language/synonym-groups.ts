@@ -86,7 +86,7 @@ export const synonymGroups: readonly string[][] = `
   직원 사원 임직원 근로자 employee staff worker colleague
   대표 사장 대표이사 boss ceo president director
   상사 팀장 부장 manager boss supervisor
-  고객 손님 소비자 방문객 customer client guest visitor
+  고객 손님 소비자 방문객 거래처 customer client guest visitor
   고객센터 상담 콜센터 서비스센터 support helpline
   교육 연수 강의 학습 training course learning
   청소 세척 닦 씻 헹구 clean cleaning cleaner wash rinse wipe
@@ -140,7 +140,7 @@ export const synonymGroups: readonly string[][] = `
   비밀 기밀 누설 흘리 confidential secret
   유출 누설 흘리 leak disclose
   창고 물류센터 보관소 warehouse depot
-  재고 수량 남 stock left remaining
+  재고 남 stock left remaining
   회사 업체 기업 거래처 company business firm
   공급사 납품업체 거래처 supplier vendor
   경쟁사 라이벌 rival competitor compete competing competition
@@ -268,6 +268,23 @@ export const synonymGroups: readonly string[][] = `
   먼지 가루 dust powder
   세제 비누 detergent soap
   선반 진열대 shelf rack
+  필터 filter
+  밸브 valve
+  팬 fan
+  센서 감지기 sensor
+  커피숍 카페 다방 cafe coffeehouse
+  식당 음식점 레스토랑 restaurant
+  병원 의원 hospital clinic
+  서울 seoul
+  부산 busan
+  대구 daegu
+  인천 incheon
+  광주 gwangju
+  대전 daejeon
+  울산 ulsan
+  경기도 경기 gyeonggi
+  강원도 강원 gangwon
+  제주도 제주 jeju
   서명 체결 sign signed signature
   지사 지점 branch subsidiary
   찬성 투표 표결 vote

@@ -1,5 +1,5 @@
 import { subjectsOf } from './follow-up.ts';
-import { readPeriod } from './periods.ts';
+import { readPeriodOrYear } from './periods.ts';
 
 const opening =
   /^\s*(?:and|or|so|but|then|what about|how about|그럼|그러면|그리고|그런데|근데)(?!\p{L})\s*/iu;
@@ -12,11 +12,13 @@ export function wholeQuestion(question: string, earlierQuestions: readonly strin
   const before = earlierQuestions.at(-1);
   if (before === undefined || subjectsOf(question, earlierQuestions).length === 0) return undefined;
   const whole = wholeQuestion(before, earlierQuestions.slice(0, -1)) ?? before;
-  const kept = readPeriod(question).period ? readPeriod(whole).rest : whole;
-  return `${kept.replace(/[?.!]+\s*$/, '')} ${question.replace(opening, '')}`;
+  const added = question.replace(opening, '');
+  const { period } = readPeriodOrYear(added);
+  const kept = period ? readPeriodOrYear(whole).rest : whole;
+  return `${kept.replace(/[?.!]+\s*$/, '')} ${added}`.replace(/ +/g, ' ');
 }
 
 /** What a question that goes on from another says of its own, apart from its time. */
 export function additionOf(question: string): string {
-  return readPeriod(question.replace(opening, '')).rest;
+  return readPeriodOrYear(question.replace(opening, '')).rest;
 }

@@ -40,7 +40,8 @@ export function chooseColumn(
   const ofQuantity = (name: keyof typeof quantityNames) =>
     quantityNames[name].map((names) => bestNamed(find(names), numeric)).find(Boolean);
   const isComparing = operation === 'most' || operation === 'least';
-  const repeating = columns.filter(({ texts }) => texts.size > 1 && texts.size < rows);
+  // Days are told apart by more than their names: "주문일" has the word "주문", but no order is called so.
+  const repeating = columns.filter(({ texts, days }) => !days && texts.size > 1 && texts.size < rows);
   const compared = isComparing ? bestNamed(wanted, repeating) : undefined;
   // What somebody paid for several of a thing is not its price.
   if (quantity === 'price' && compared) return undefined;

@@ -90,6 +90,9 @@ test.each([
   ['How many vehicles are dark?', '4'],
   ['How many orders were not returned?', '4'],
   ['반품을 제외한 주문은 몇 건이야?', '4'],
+  ['avg order value 2026', '266.19'],
+  ['주문 몇 개 들어왔어?', '5'],
+  ['Valve 재고', '61'],
 ])('%s', async (question, value) => {
   expect(await ask(question)).toMatchObject({ value });
 });
@@ -100,6 +103,10 @@ test.each([
   ['What is the phone number of Harbour Café?', 'Harbour Café'],
   ['What is the status of order 5003?', '5003'],
   ['가장 많이 팔린 제품은?', 'Wheat bread'],
+  ['What is our best seller?', 'Wheat bread'],
+  ['Who bought the most in 2026?', 'Harbour Café'],
+  ['Which customer in York brought in the most money?', '한빛유치원'],
+  ['month with the highest order amount', '2026-04'],
 ])('%s: %s', async (question, first) => {
   expect((await ask(question))?.rows[0]?.[0]).toBe(first);
 });
@@ -113,6 +120,7 @@ test('names and texts that try to be SQL are names and texts', async () => {
 test.each([
   ['And in April?', '0', ['How many orders did Harbour Café place in March 2026?']],
   ['And Mill School?', '1', ['How many orders did Harbour Café place in March 2026?']],
+  ['and 2025?', '1', ['How many orders were there in 2026?']],
   ['그럼 1월은?', '1', ['하버', 'Harbour Café의 3월 주문은 몇 건이야?']],
   ['How many customers are in York?', '2', ['How many orders did Harbour Café place?']],
 ])('%s goes on from what was asked before', async (question, value, earlier) => {

@@ -1,7 +1,7 @@
 import { termsIn } from '../../answers/language/terms.ts';
 import { findWords } from '../../answers/ranking.ts';
 import { vocabularyOf } from '../../answers/wanted-words.ts';
-import type { Grouping, Query } from '../query/query.ts';
+import type { Condition, Grouping, Query } from '../query/query.ts';
 import type { Request } from '../request/read-request.ts';
 import { type Field, keyOf, nameOf, type Place } from '../structure/fields.ts';
 import { wordsOf } from '../structure/wording.ts';
@@ -27,17 +27,24 @@ const isMoney = ({ column }: Field) =>
   /amount|price|revenue|total|cost|금액|매출|\(원\)/i.test(wordsOf(column));
 
 const times = [
-  { unit: 'day', said: /^(day|일|일자|날짜)$/i },
+  { unit: 'day', said: /^(day|일|일자|날짜|날)$/i },
   { unit: 'month', said: /^(month|월|달)$/i },
   { unit: 'year', said: /^(year|연도|년도|년|해)$/i },
 ] as const;
+
+/** What is known of the query already. */
+interface ChosenBefore {
+  conditions: readonly Condition[];
+  date: Field | undefined;
+  /** Whether a word has chosen rows. */
+  isValue(word: number): boolean;
+}
 
 /** Tells what is to be calculated, if anything is, and of which column; undefined where the table has none for it. */
 export function chooseOperation(
   named: NamedTable,
   request: Request,
-  date: Field | undefined,
-  isValue: (word: number) => boolean,
+  { conditions, date, isValue }: ChosenBefore,
 ): Asked | undefined {
   const { wanted, title } = named;
   const { operation, quantity, isMany } = request;
@@ -46,12 +53,20 @@ export function chooseOperation(
   const usually = (...kinds: (keyof typeof usual)[]) =>
     kinds.map((kind) => bestByWords(amounts, usual[kind])).find(Boolean);
   // "Order amount" is an amount, though orders are called so, too. "Sales" are money unless somebody counts them.
-  const isOwn = (word: number, { met }: { met: Met }) =>
-    (met[word] ?? 0) > (title[word] ?? 0) && !isValue(word);
+  // Where "stock" calls both, "how much stock" means the column.
+  const isOwn = (word: number, { met }: { met: Met }) => {
+    const [own, inTitle] = [met[word] ?? 0, title[word] ?? 0];
+    return (own > inTitle || (request.isAmount && own === inTitle)) && !isValue(word);
+  };
   const byName = bestNamed(amounts, wanted, isOwn, (field) => !isMany && isMoney(field));
-  const bySales = request.isSales && !isMany ? usually('price') : undefined;
+  const bySales = request.isSales && operation !== 'count' ? usually('price') : undefined;
   const measure = (byName ?? (quantity ? usually(quantity) : bySales))?.column;
-  const grouping = chooseGrouping(named, request, date);
+  const kind = conditions.find(({ kind, field }) => kind === 'values' && field.path.length > 0)?.field;
+  // "The most sold purifier" compares what is of that kind.
+  const compared = kind ?? (request.isWho ? findPeople(named) : undefined);
+  const isRanked = isMany && (operation === 'most' || operation === 'least');
+  const grouping =
+    chooseGrouping(named, request, date) ?? (isRanked && compared ? byPlace(compared) : undefined);
 
   switch (operation) {
     case 'count': {
@@ -98,7 +113,7 @@ export function bestByWords<Named extends Field>(
  */
 function chooseCounted(
   named: NamedTable,
-  { counted = '', quantity }: Request,
+  { counted = '', quantity, isAmount }: Request,
   isValue: (word: number) => boolean,
   usualAmount: Field | undefined,
 ): Asked | undefined {
@@ -107,11 +122,13 @@ function chooseCounted(
   const isCounted = (word: number) => wanted[word]?.forms[0]?.terms.some((term) => terms.has(term)) ?? false;
   const words = wanted.flatMap((_, i) => (isCounted(i) ? i : []));
   const bestFor = (met: readonly number[]) => Math.max(0, ...words.map((i) => met[i] ?? 0));
-  const added = amountsOf(named).filter(({ column }) => !single.test(wordsOf(column)));
+  // Nobody counts money, though "order amount" has the word.
+  const added = amountsOf(named).filter((field) => !single.test(wordsOf(field.column)) && !isMoney(field));
   const amount = bestNamed(added, wanted, isCounted);
   const inTitle = bestFor(title);
-  if (amount && (bestFor(amount.met) > inTitle || quantity === 'amount'))
-    return { operation: 'sum', measure: amount.column };
+  const inAmount = amount ? bestFor(amount.met) : 0;
+  const isAdded = inAmount > inTitle || (isAmount && inAmount === inTitle) || quantity === 'amount';
+  if (amount && isAdded) return { operation: 'sum', measure: amount.column };
   if (inTitle >= NAMED) return { operation: 'count', isCounted: true };
   if (usualAmount && (words.some(isValue) || quantity === 'amount'))
     return { operation: 'sum', measure: usualAmount.column };
@@ -144,6 +161,17 @@ function chooseGrouping(
   const isPer = (word: number) => wanted[word]?.forms[0]?.terms.some((term) => terms.has(term)) ?? false;
   // "Top customers by amount" names what is compared in this place.
   return find(isPer) ?? (isComparing ? find((word) => (title[word] ?? 0) < NAMED) : undefined);
+}
+
+/** Those that rows lead to who can do something. */
+function findPeople({ places }: NamedTable): Place | undefined {
+  const elsewhere = places.filter(({ path }) => path.length > 0);
+  const wanted = wantedIn('고객 거래처 직원 담당 customer client employee person', vocabularyOf([]));
+  const rated = elsewhere.map((place) => ({
+    place,
+    met: Math.max(...findWords(wanted, wordsOf(place.table))),
+  }));
+  return rated.filter(({ met }) => met >= NAMED).sort((a, b) => b.met - a.met)[0]?.place;
 }
 
 function byPlace(place: Place): Grouping | undefined {

@@ -52,7 +52,13 @@ export async function findTablesByRows(
   request: Request,
 ): Promise<Table[]> {
   const wanted = wantedIn(request.rest, nameIndexOf(structure).vocabulary);
-  return (await findNamedRows(session, structure, wanted)).slice(0, MAX_TABLES);
+  const named = await findNamedRows(session, structure, wanted);
+  // "All cafés" are called by what they have in common.
+  const tables =
+    named.length > 0
+      ? named
+      : [...(await findLikelyColumns(session, [...structure.values()], wanted)).keys()];
+  return tables.slice(0, MAX_TABLES);
 }
 
 /** Finds the query that answers the question; undefined where these tables don't. */

@@ -39,7 +39,7 @@ export function planQuery(named: NamedTable, request: Request, texts: FoundTexts
     if (!date) return undefined;
     conditions.push({ kind: 'period', field: date, period: request.period });
   }
-  const operation = chooseOperation(named, request, date, isValue);
+  const operation = chooseOperation(named, request, { conditions, date, isValue });
   if (!operation) return undefined;
   const { isCounted, ...asked } = operation;
   const measure = fields.find(({ path, column }) => path.length === 0 && column === asked.measure);

@@ -99,8 +99,11 @@ function selectGroups(query: Query, grouping: Grouping, where: string, composer:
     { ...query, operation: query.operation === 'average' ? 'average' : 'sum' },
     composer,
   );
+  const isComparing = query.operation === 'most' || query.operation === 'least';
   const order =
-    grouping.kind === 'time' ? '1' : `${value} ${query.operation === 'least' ? 'asc' : 'desc'} nulls last, 1`;
+    grouping.kind === 'time' && !isComparing
+      ? '1'
+      : `${value} ${query.operation === 'least' ? 'asc' : 'desc'} nulls last, 1`;
   return `
     select ${name} as c0, ${value}::text as c1, count(*)::text as c2, count(*) over ()::text as groups
     from ${composer.from}${where} group by ${['1', ...identity].join(', ')} order by ${order} limit ${MAX_ROWS}`;

@@ -1,5 +1,5 @@
 import { asksAmongThose } from '../../answers/language/follow-up.ts';
-import { type AskedPeriod, readPeriod } from '../../answers/language/periods.ts';
+import { type AskedPeriod, readPeriodOrYear } from '../../answers/language/periods.ts';
 import { wholeQuestion } from '../../answers/language/whole-question.ts';
 import { type AskedOperation, askedOperation } from '../../answers/tables/operations.ts';
 import { type Comparison, takeComparison } from './comparisons.ts';
@@ -22,6 +22,8 @@ export interface Request {
   /** Whether it asks for rows as such, or which of them are of some kind. */
   isList: boolean;
   isWhich: boolean;
+  /** Whether it asks for somebody. */
+  isWho: boolean;
   /** Whether it compares how many there are, not how high something is. */
   isMany: boolean;
   /** Whether it is about what was earned, whatever the table calls that. */
@@ -61,6 +63,8 @@ const few = [
 ];
 const per =
   /(?<!\p{L})(?!특별|개별|차별|구별)(?<korean>\p{Script=Hangul}+)별(?:로|의)?(?!\p{L})|\b(?:by|per|each|every) (?<english>\p{L}+)/u;
+/** "Which month had the highest sales?" compares months. */
+const comparedTime = /(?<!\p{L})(?<time>달|월|해|날|month|year|day)(?:은|이|에|엔|이야)?(?!\p{L})/iu;
 const times = /^(?:day|month|year|일|월|달|연도|년도|년)$/i;
 const regular = /\b(?<often>monthly|yearly|annual|daily)\b/i;
 const often: Record<string, string> = { monthly: 'month', yearly: 'year', annual: 'year', daily: 'day' };
@@ -93,10 +97,21 @@ export function readRequests(question: string, earlierQuestions: readonly string
   return (isOwn ? requests.reverse() : requests).filter((one) => one !== undefined);
 }
 
+/** What people call in other words than tables do. */
+const inOtherWords: readonly (readonly [RegExp, string])[] = [
+  [/\bbest[- ]?sell(?:er|ing)s?\b(?: products?| items?)?/gi, 'the most sold product'],
+  [/베스트 ?셀러/g, '가장 많이 팔린 제품'],
+  [/(?<=\p{Script=Hangul}{2})중(?:인|이던)(?!\p{L})/gu, ' 중'],
+  [/(?:제일|젤|가장) ?잘 ?(?:나가|팔)\S*/g, '가장 많이 팔린'],
+  [/\b(?:brought|brings?|bringing) in\b/gi, 'sales'],
+  [/\b(?:values?|worth)\b|(?<=\b(?:most|least) )money\b/gi, 'amount'],
+];
+
 /** Undefined for what no query of a single table tells. */
 function readRequest(question: string): Request | undefined {
   if (beyond.test(question)) return undefined;
-  const { period, rest: timeless } = readPeriod(question.replace(fillers, ' '));
+  const plain = inOtherWords.reduce((text, [said, meant]) => text.replace(said, meant), question);
+  const { period, rest: timeless } = readPeriodOrYear(plain.replace(fillers, ' '));
   const find = (...patterns: readonly RegExp[]) =>
     patterns.map((pattern) => pattern.exec(timeless)?.groups).find(Boolean);
   const without = find(...excluded)?.excluded;
@@ -113,6 +128,7 @@ function readRequest(question: string): Request | undefined {
   const kept = each?.korean ?? each?.english ?? '';
   if (each) rest.text = rest.text.replace(per, ` ${times.test(kept) ? '' : kept} `);
   const repeated = often[rest.take(regular)?.often?.toLowerCase() ?? ''];
+  const time = isRanked ? rest.take(comparedTime)?.time : undefined;
   const isNumber = rest.take(number) !== undefined;
   const asked = askedOperation(rest.text);
   const { text } = rest;
@@ -126,9 +142,10 @@ function readRequest(question: string): Request | undefined {
     period,
     comparison,
     count: Number(ranked?.count ?? ranked?.korean ?? newest?.count ?? some?.count) || undefined,
-    per: each?.korean ?? each?.english ?? repeated,
+    per: each?.korean ?? each?.english ?? repeated ?? time,
     isLatest: newest !== undefined,
     isList,
+    isWho: /누가|누구|\bwho\b/i.test(text),
     isWhich: /\bwhich\b|어느|어떤|무슨/i.test(text),
     isMany: /많|적은|적게|\bthe (?:most|least)\b(?! expensive)|fewest/i.test(text),
     isSales: /매출|판매액|\b(?:sales|revenue|turnover)\b/i.test(text),

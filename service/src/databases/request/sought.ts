@@ -5,7 +5,7 @@ export type Sought = 'place' | 'source' | 'time' | 'price';
 const forms: readonly (readonly [Sought, RegExp])[] = [
   [
     'source',
-    /어디(?:에서|서|에)? ?(?:사|샀|산|구매|구입|주문|납품|들여|조달)\S*|\bwhere (?:do|did|can|could|should) (?:we|i|you) (?:buy|order|get)\b|\bwhere (?=.*\bcomes? from\b)/i,
+    /어디(?:에서|서|에)? ?(?:사|샀|산|구매|구입|주문|납품|들여|조달)\S*|\bwhere (?:do|did|can|could|should) (?:we|i|you) (?:buy|order|get)\b|\bwhere (?=.*\bcomes? from\b)|누가 ?(?:납품|공급)\S*|\bwho (?:supplies|delivers|makes)\b/i,
   ],
   ['place', /어[디딨딧]\S*|\bwhere\b/i],
   ['time', /언제\S*|\bwhen\b/i],
