@@ -24,7 +24,7 @@ export interface FileRevisionNeeds {
 export function readFileChange(request: string, { part }: FileTarget): FileRevision | 'unknown' | undefined {
   const wish = withoutTags(request);
   if (findLimit(wish)) return undefined;
-  const revision = readFileRevision(wish);
+  const revision = readFileRevision(wish, part?.kind === 'cells');
   if (!part && typeof revision === 'object' && revision.kind === 'add') return undefined;
   return revision === 'unknown' && readWish(wish).file ? undefined : revision;
 }

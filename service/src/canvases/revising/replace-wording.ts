@@ -18,6 +18,7 @@ export function findWording(text: string, from: string, to: string): Change[] {
   const changes: Change[] = [];
   const find = (source: string, wanted: string) => {
     for (let at = source.indexOf(wanted); at >= 0; at = source.indexOf(wanted, at + wanted.length)) {
+      if (isWithinNumber(source, at, at + wanted.length)) continue;
       changes.push(withParticle(text, { start: at, end: at + from.length, text: to }, from));
     }
   };
@@ -27,6 +28,13 @@ export function findWording(text: string, from: string, to: string): Change[] {
   const small = text.toLowerCase();
   if (changes.length === 0 && small.length === text.length) find(small, from.toLowerCase());
   return changes;
+}
+
+/** "5" is no part of "15" or "5,000". */
+function isWithinNumber(text: string, start: number, end: number): boolean {
+  const isDigit = (at: number) => /\d/.test(text[at] ?? '');
+  const isCutBefore = isDigit(start) && /\d[.,]?$/.test(text.slice(Math.max(0, start - 2), start));
+  return isCutBefore || (isDigit(end - 1) && /^[.,]?\d/.test(text.slice(end, end + 2)));
 }
 
 function withParticle(text: string, change: Change, from: string): Change {

@@ -59,15 +59,13 @@ function passageIn(text: FileText, { text: wanted, before, after }: Passage): Pi
   const { letters, places } = lettersIn(text);
   const sought = withoutSpace(wanted);
   if (!sought) return 'missing';
+  const [shownBefore, shownAfter] = [reversed(withoutSpace(before)), withoutSpace(after)];
   const found: { start: number; fit: number }[] = [];
   for (let start = letters.indexOf(sought); start >= 0; start = letters.indexOf(sought, start + 1)) {
-    const fit =
-      commonLength(reversed(letters.slice(0, start).slice(-before.length)), reversed(withoutSpace(before))) +
-      commonLength(
-        letters.slice(start + sought.length, start + sought.length + after.length),
-        withoutSpace(after),
-      );
-    found.push({ start, fit });
+    const end = start + sought.length;
+    const earlier = reversed(letters.slice(Math.max(0, start - shownBefore.length), start));
+    const later = letters.slice(end, end + shownAfter.length);
+    found.push({ start, fit: commonLength(earlier, shownBefore) + commonLength(later, shownAfter) });
   }
   found.sort((one, other) => other.fit - one.fit);
   const [best, second] = found;

@@ -10,6 +10,8 @@ test.each<[string, FileRevision | 'unknown' | undefined]>([
   ['9,000원으로 바꿔 줘', set('9,000원')],
   ["이 값을 '품절'로 바꿔 줘", set('품절')],
   ['Change the value to 9000', set('9000')],
+  ['9,000', set('9,000')],
+  ['모두 0으로 만들어 줘', set('0')],
   ['make it 9000', set('9000')],
   ['이 부분을 영어로 바꿔 줘', 'unknown'],
   ['Change this to English', 'unknown'],
@@ -23,11 +25,18 @@ test.each<[string, FileRevision | 'unknown' | undefined]>([
   ['이 행을 지워 줘', { kind: 'deleteRows' }],
   ['Delete these rows', { kind: 'deleteRows' }],
   ['이 문장을 지워 줘', { kind: 'delete' }],
-  ['비워 줘', { kind: 'delete' }],
+  ['이 칸을 비워 줘', { kind: 'delete' }],
+  ['출장 여행을 추가해 줘', { kind: 'add', about: '출장 여행' }],
   ['단가를 10% 올려 줘', times(1.1)],
   ['Reduce these prices by 10%', times(0.9)],
   ['500원 깎아 줘', { kind: 'calculate', factor: 1, summand: -500 }],
-  ['여기에 "품절"이라고 써 줘', { kind: 'write', text: '품절' }],
+  ['여기에 "품절"이라고 써 줘', set('품절')],
   ['두 문장으로 줄여 줘', { kind: 'shorten', sentences: 2 }],
   ['왜 이 값이 높아?', undefined],
-])('%s', (request, revision) => expect(readFileRevision(request)).toEqual(revision));
+])('%s', (request, revision) => expect(readFileRevision(request, true)).toEqual(revision));
+
+test.each<[string, FileRevision | 'unknown' | undefined]>([
+  ["'환불은 없다'로 바꿔 줘", set('환불은 없다')],
+  ['가격을 9,000원으로 바꿔 줘', set('9,000원', '가격')],
+  ['9,000원으로 바꿔 줘', 'unknown'],
+])('in a text, %s', (request, revision) => expect(readFileRevision(request, false)).toEqual(revision));

@@ -9,13 +9,17 @@ export type FileRevision =
   /** Multiplies numbers, or adds to them. */
   | { kind: 'calculate'; factor: number; summand: number };
 
-/** Reads a request for a change. Returns `unknown` if it is not understood, and undefined if it is a question. */
-export function readFileRevision(request: string): FileRevision | 'unknown' | undefined {
+/**
+ * Reads a request for a change of selected cells or of a text. Returns `unknown` if it is not understood, and undefined if
+ * it is a question.
+ */
+export function readFileRevision(request: string, isOfCells: boolean): FileRevision | 'unknown' | undefined {
   const text = request
     .trim()
     .replace(/^((can|could|would) you |please )+/i, '')
     .replace(/[\s.!?~]+$/, '');
-  const own = readRows(text) ?? readCalculation(text) ?? readValue(text) ?? readEntry(text);
+  const own =
+    readRows(text) ?? readWhole(text) ?? (isOfCells ? (readCalculation(text) ?? readValue(text)) : undefined);
   if (own) return own;
   const revision = readRevision(request);
   return typeof revision === 'object' && revision.kind === 'table' ? 'unknown' : revision;
@@ -29,7 +33,7 @@ function readRows(text: string): FileRevision | undefined {
     return { kind: 'deleteRows' };
   const [order = '', ...rest] = text.split(/[:：]\s*/);
   const [, before] =
-    /^(.*?) ?(?:새 ?|빈 ?)?행(?:으로|을|를)?(?: (?:하나|한 줄)(?:를|을)?)? ?(?:더 )?(?:추가|넣|삽입|만들)/.exec(
+    /^(.*?)(?:(?<!\p{L})[새빈] ?)?(?:(?<!\p{L})|(?<=[새빈계]))행(?:으로|을|를)?(?: (?:하나|한 줄)(?:를|을)?)? ?(?:더 )?(?:추가|넣|삽입|만들)/u.exec(
       order,
     ) ?? [];
   const [, after] =
@@ -39,7 +43,7 @@ function readRows(text: string): FileRevision | undefined {
   const [, inserted] = /^(?:add|insert|append) (.+) as an? (?:new )?row$/i.exec(order) ?? [];
   const said = total ?? before ?? after ?? inserted;
   if (said === undefined) return undefined;
-  const cells = valuesIn(rest.join(': ') || said.replace(aroundRow, '').trim());
+  const cells = valuesIn(rest.join(': ') || said.trim().replace(aroundRow, '').trim());
   const isTotal = cells.length === 1 && /^(합계|총계|총합|total|sum)$/i.test(cells[0] ?? '');
   return { kind: 'addRow', cells, isTotal };
 }
@@ -74,38 +78,46 @@ function readCalculation(text: string): FileRevision | undefined {
     : { kind: 'calculate', factor: 1, summand: signed };
 }
 
-/** A new value for what is selected. Without an object, only numbers and quoted texts can be told from other orders. */
-function readValue(text: string): FileRevision | undefined {
+/** What is done to all that is selected, in a new wording or without any. */
+function readWhole(text: string): FileRevision | undefined {
+  const isEmptied =
+    /^((이|그|저|선택한) ?)?((칸|셀|값|내용|부분|행|줄)들?(을|를)? ?)?비(워|우)/.test(text) ||
+    /^(clear|empty|blank)( out)?( (it|this|these|the)( \w+)?)?$/i.test(text);
+  const isSlide =
+    /^((이|그|저|선택한) ?)?슬라이드(를|는)? ?(삭제|지워|지우|없애|빼)/.test(text) ||
+    /^(delete|remove|drop) (this|the) slide$/i.test(text);
+  if (isEmptied || isSlide) return { kind: 'delete' };
   const [, value] =
-    /^(?:(?:이|그|선택한) ?)?(?:값|숫자|금액|가격|수량|날짜|이름|단어)들?(?:을|를|은|는) (.+?)(?:이라고|라고|으로|로) (?:모두 |다 )?(?:바꿔|바꾸|고쳐|수정|변경|해|써)/.exec(
+    /^(['"‘“].+?['"’”])(?:이라고|라고|으로|로) (?:모두 |다 )?(?:바꿔|바꾸|고쳐|수정|변경|해|써|채워)/.exec(
       text,
     ) ??
-    /^(['"‘“].+?['"’”]|[^\s\d]?\d\S*?)(?:이라고|라고|으로|로) (?:모두 |다 )?(?:바꿔|바꾸|고쳐|수정|변경|해|써|채워)/.exec(
-      text,
-    ) ??
-    /^(?:set|change|correct) (?:the|this|these) (?:values?|numbers?|figures?|amounts?|cells?) to (.+)$/i.exec(
-      text,
-    ) ??
-    /^set (?:it|this|that|them|these) to (.+)$/i.exec(text) ??
-    /^make (?:it|this|that|them|these) (['"“].+['"”]|[^\s\d]?\d\S*)$/i.exec(text) ??
+    /^make (?:it|this|that|them|these) (['"“].+['"”])$/i.exec(text) ??
     [];
   return value ? { kind: 'replace', to: unquoted(value) } : undefined;
 }
 
-/** A text to write into the selected cells, or none at all. */
-function readEntry(text: string): FileRevision | undefined {
-  if (/^(\S+ )?비(워|우)\S*( ?(줘|주세요|주십시오|줄래요?))?$/.test(text)) return { kind: 'delete' };
-  if (/^((이|그|저|선택한) ?)?슬라이드(를|는)? ?(삭제|지워|지우|없애|빼)/.test(text))
-    return { kind: 'delete' };
-  if (/^(delete|remove|drop) (this|the) slide$/i.test(text)) return { kind: 'delete' };
-  if (/^(clear|empty|blank)( out)?( (it|this|these|the)( \w+)?)?$/i.test(text)) return { kind: 'delete' };
-  const [, said] =
-    /^(?:여기(?:에|에다)? ?)?(['"‘“].+['"’”]|[^\s\d]?\d\S*?)(?:이라고|라고|을|를)? ?(?:써|쓰|적어|입력|넣어|채워)/.exec(
-      text,
-    ) ??
-    /^(?:enter|type|write|put) (['"“].+['"”]|[^\s\d]?\d\S*)(?: (?:here|in|there|into).*)?$/i.exec(text) ??
-    [];
-  return said ? { kind: 'write', text: unquoted(said) } : undefined;
+const NUMBER = String.raw`[^\s\d\p{L}]?\d\S*?`;
+const ENTRY = `['"‘“].+['"’”]|${NUMBER}`;
+
+/** What is written into cells. Only numbers and quoted texts can be told from other orders without an object. */
+const values: readonly RegExp[] = [
+  /^(?:(?:이|그|선택한) ?)?(?:값|숫자|금액|가격|수량|날짜|이름|단어)들?(?:을|를|은|는) (.+?)(?:이라고|라고|으로|로) (?:모두 |다 )?(?:바꿔|바꾸|고쳐|수정|변경|해|써)/,
+  new RegExp(
+    `^(?:모두 |다 )?(${NUMBER})(?:으로|로) (?:모두 |다 )?(?:바꿔|바꾸|고쳐|수정|변경|해|써|채워|만들)`,
+    'u',
+  ),
+  new RegExp(`^(?:여기(?:에|에다)? ?)?(${ENTRY})(?:이라고|라고|을|를)? ?(?:써|쓰|적어|입력|넣어|채워)`, 'u'),
+  /^(?:set|change|correct) (?:the|this|these) (?:values?|numbers?|figures?|amounts?|cells?) to (.+)$/i,
+  /^set (?:it|this|that|them|these) to (.+)$/i,
+  new RegExp(`^make (?:it|this|that|them|these) (${NUMBER})$`, 'iu'),
+  new RegExp(`^(?:enter|type|write|put) (${ENTRY})(?: (?:here|in|there|into).*)?$`, 'iu'),
+  // The new value alone.
+  new RegExp(`^(${ENTRY})(?:으로|로)?$`, 'u'),
+];
+
+function readValue(text: string): FileRevision | undefined {
+  const [value] = values.flatMap((pattern) => pattern.exec(text)?.[1] ?? []);
+  return value ? { kind: 'replace', to: unquoted(value) } : undefined;
 }
 
 const unquoted = (text: string) =>

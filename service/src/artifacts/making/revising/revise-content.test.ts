@@ -29,8 +29,8 @@ const passage = (text: string, before = '', after = ''): FilePart => ({
   after,
 });
 
-function revisionOf(request: string): PartRevision {
-  const revision = readFileRevision(request);
+function revisionOf(request: string, isOfCells: boolean): PartRevision {
+  const revision = readFileRevision(request, isOfCells);
   if (typeof revision !== 'object' || revision.kind === 'add') throw new Error(`Not understood: ${request}`);
   return revision.kind === 'write' ? { kind: 'write', texts: [revision.text] } : revision;
 }
@@ -38,7 +38,7 @@ function revisionOf(request: string): PartRevision {
 /** The rows that differ afterwards. */
 function changedRows(address: string, request: string) {
   const content = { title: 'Prices', blocks: [{ kind: 'table' as const, rows: structuredClone(prices) }] };
-  const revised = reviseContent(content, 'xlsx', { part: cells(address) }, revisionOf(request));
+  const revised = reviseContent(content, 'xlsx', { part: cells(address) }, revisionOf(request, true));
   if (typeof revised === 'string') return revised;
   const [table] = revised.blocks;
   const isOld = (row: string[]) => prices.some((old) => `${old}` === `${row}`);
@@ -48,6 +48,8 @@ function changedRows(address: string, request: string) {
 test.each<[string, string, unknown]>([
   ['B2', 'Change it to 9,000', [4, ['Valve', '9,000', '2']]],
   ['B2:C4', 'Replace 8700 with 9000', [4, ['Valve', '9000', '2']]],
+  ['B2:B3', 'Replace 400 with 500', [4, ['Filter', '500', '10']]],
+  ['B2:C3', 'Replace 70 with 80', 'wordingMissing'],
   ['C2:C3', 'Replace 8700 with 9000', 'wordingMissing'],
   ['B1:B3', 'Raise the prices by 10%', [4, ['Valve', '9,570', '2'], ['Filter', '440', '10']]],
   ['B4', 'Lower it by 10%', [4, ['Screw', '11.25', '300']]],
@@ -73,7 +75,7 @@ const rules: Block[] = [
 
 function reviseText(part: FilePart | undefined, request: string) {
   const content = { title: 'Travel', blocks: structuredClone(rules) };
-  const revised = reviseContent(content, 'pdf', { part }, revisionOf(request));
+  const revised = reviseContent(content, 'pdf', { part }, revisionOf(request, false));
   return typeof revised === 'string' ? revised : toPlainText(revised).trim().split('\n\n').slice(1);
 }
 

@@ -67,7 +67,8 @@ function replace(
     const text = textOf(piece);
     // A spreadsheet may group the digits of a number differently than the file.
     const isNumber = piece.holder.row && number !== undefined && toNumber(text) === number;
-    const changes = isNumber ? [{ start: 0, end: text.length, text: to }] : findWording(text, from, to);
+    const written = isDigits(from) && isDigits(to) ? text.replace(/-?\d[\d,.]*/, to) : to;
+    const changes = isNumber ? [{ start: 0, end: text.length, text: written }] : findWording(text, from, to);
     if (changes.length === 0) continue;
     isFound = true;
     for (const change of changes.reverse()) {
@@ -78,6 +79,8 @@ function replace(
   }
   return isFound ? undefined : 'wordingMissing';
 }
+
+const isDigits = (text: string) => /^-?[\d,.]+$/.test(text);
 
 /** Removes a text, and its paragraph if nothing is left of it. Cells stay, so that the table keeps its shape. */
 function remove(blocks: Block[], piece: Piece): void {
@@ -200,17 +203,16 @@ function sumOf(cells: readonly string[]): string {
   return cells.length === 0 || Number.isNaN(sum) ? '' : formattedLike(cells[0] ?? '', sum);
 }
 
-function deleteRows(blocks: Block[], pieces: readonly Piece[]): Hindrance | undefined {
+function deleteRows(blocks: Block[], pieces: readonly Piece[]): undefined {
   const chosen = new Set(pieces.map(({ holder }) => holder.row));
   const tables = new Set(pieces.map(({ holder }) => holder.block));
-  let isFound = false;
+  // A line of a text.
+  if ([...tables].every(({ kind }) => kind !== 'table')) for (const piece of pieces) remove(blocks, piece);
   for (const table of tables) {
     if (table.kind !== 'table') continue;
-    isFound = true;
     const left = table.rows.filter((row) => !chosen.has(row));
     if (left.length === 0 && blocks.length > 1) blocks.splice(blocks.indexOf(table), 1);
     // A spreadsheet has at least one row.
     else table.rows = left.length > 0 ? left : [table.rows[0]?.map(() => '') ?? ['']];
   }
-  return isFound ? undefined : 'noRows';
 }
