@@ -3,7 +3,7 @@ import { UnreadableDocument } from './unreadable-document.ts';
 
 export type Block = TextBlock | { kind: 'table'; rows: string[][] };
 
-interface TextBlock {
+export interface TextBlock {
   kind: 'heading' | 'paragraph';
   text: string;
   /** Of an item of a list: a bullet or its number. */

@@ -1,5 +1,6 @@
 import { CFB } from '@e965/xlsx';
 import { expect, test } from 'vitest';
+import { markedText } from '../markup-blocks.ts';
 import { readPowerPoint97 } from './powerpoint-97.ts';
 
 function record(tag: number, data: Buffer, version = 0): Buffer {
@@ -46,5 +47,43 @@ test('slides are read in their order, each in its last version', () => {
       { kind: 'heading', text: 'Plan' },
       { kind: 'paragraph', text: 'Sell more.' },
     ],
+  ]);
+});
+
+test('texts on slides have the bullets of their master, or what they say themselves', () => {
+  const kind = (number: number) => record(3999, numbers(number));
+  const looksOf = (letters: number, ...looks: number[]) =>
+    Buffer.concat([numbers(letters), Buffer.alloc(2), Buffer.from(Uint16Array.from(looks).buffer)]);
+  // With the other things that looks may tell: a sign, and two stops for tabs.
+  const withBullet = [0x81, 0x10, 1, 0x2022, 2, 1, 0, 2, 0];
+  const withoutBullet = [1, 0, 0];
+  const master = container(1016, record(4003, Buffer.from([1, 0, 1, 0, 0, 0, 1, 0]), 1 << 4));
+  const list = container(
+    4080,
+    record(1011, numbers(2, 0, 0, 0, 0)),
+    kind(0),
+    text('Moving'),
+    kind(1),
+    text('Boxes\vand tape\rBy the way'),
+    record(4001, Buffer.concat([looksOf(15, 0, 0), looksOf(11, ...withoutBullet)])),
+    kind(4),
+    text('Books\rLamps\rThat is all'),
+    record(4001, Buffer.concat([looksOf(12, ...withBullet), looksOf(12, ...withoutBullet)])),
+    record(5003, Buffer.concat([record(4012, numbers(0x3000000, 0x30001))])),
+    kind(1),
+    text('Pack'),
+  );
+  const archive = CFB.utils.cfb_new();
+  CFB.utils.cfb_add(archive, '/PowerPoint Document', Buffer.concat([master, container(1000, list)]));
+  const [slide = []] = readPowerPoint97(CFB.write(archive, { type: 'buffer' })).sections;
+  expect(slide.map((block) => block.kind !== 'table' && markedText(block))).toEqual([
+    'Moving',
+    '• Boxes',
+    'and tape',
+    'By the way',
+    '• Books',
+    '• Lamps',
+    'That is all',
+    'Pack',
   ]);
 });
