@@ -43,6 +43,10 @@ export class BusinessDatabases implements AsyncDisposable {
     };
   }
 
+  get patienceMs(): DatabaseSettings['patienceMs'] {
+    return this.#settings.patienceMs;
+  }
+
   /** Why somebody may not use business databases, if they may not. */
   refusalFor(accountId: number): DatabaseFailure['error_code'] | undefined {
     const { isEnabled, onlyFor } = this.#settings;

@@ -1,7 +1,7 @@
 import { Socket } from 'node:net';
 import { parentPort, workerData } from 'node:worker_threads';
 import { Client } from 'pg';
-import type { Answer, Connection, Statement } from './database-session.ts';
+import type { Answer, Connection, Request } from './database-session.ts';
 
 /** Far more than the structure of a large database takes. */
 const MAX_BYTES = 100_000_000;
@@ -33,17 +33,20 @@ async function answer(work: () => Promise<Answer>): Promise<void> {
   parentPort?.postMessage(message);
 }
 
-await answer(async () => {
-  await client.connect();
-  return { rows: [] };
-});
-parentPort?.on('message', async (statement: Statement | 'end') => {
-  if (statement === 'end') {
+parentPort?.on('message', async (request: Request) => {
+  if (request === 'end') {
     await client.end();
     process.exit();
   }
-  const { sql, values } = statement;
+  if (request === 'connect') {
+    return answer(async () => {
+      await client.connect();
+      return { rows: [] };
+    });
+  }
+  const { sql, values } = request;
   // So the server takes no second statement behind the first, with or without values.
   const query = { text: sql, values: [...values], queryMode: 'extended' };
   await answer(async () => ({ rows: (await client.query(query)).rows }));
 });
+parentPort?.postMessage({ rows: [] } satisfies Answer);

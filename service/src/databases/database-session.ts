@@ -39,7 +39,10 @@ export interface Statement {
 /** Rows by the names of their columns. */
 export type Row = Record<string, string | null>;
 
-/** What a thread tells of its connection, and then of each statement. */
+/** What a thread is told, once it has said that it is there. */
+export type Request = 'connect' | Statement | 'end';
+
+/** What it answers to each of these. */
 export type Answer = { rows: Row[] } | { failure: { code?: string; message: string } };
 
 /** How much longer than the server itself a client waits for it to give up. */
@@ -85,7 +88,9 @@ export class DatabaseSession implements AsyncDisposable {
     signal?.addEventListener('abort', stop);
     session.#thread.once('exit', () => signal?.removeEventListener('abort', stop));
     try {
-      await session.#answer(Math.min(timeoutMs + GRACE_MS, CONNECT_MS));
+      // A busy machine takes its time to start the thread, which says nothing of the server.
+      await session.#next();
+      await session.#ask('connect', Math.min(timeoutMs + GRACE_MS, CONNECT_MS));
       await session.query('begin transaction isolation level repeatable read, read only');
       await session.query(
         `select set_config('datestyle', 'ISO, YMD', true), set_config('lock_timeout', $1, true),
@@ -103,9 +108,7 @@ export class DatabaseSession implements AsyncDisposable {
 
   /** One statement. Rejects with a `DatabaseRefusal`. */
   async query<Columns extends Row>(sql: string, values: readonly unknown[] = []): Promise<Columns[]> {
-    const answer = this.#answer(this.#timeoutMs + GRACE_MS);
-    this.#thread.postMessage({ sql, values } satisfies Statement);
-    return (await answer) as Columns[];
+    return (await this.#ask({ sql, values }, this.#timeoutMs + GRACE_MS)) as Columns[];
   }
 
   /**
@@ -140,22 +143,26 @@ export class DatabaseSession implements AsyncDisposable {
   async [Symbol.asyncDispose](): Promise<void> {
     if (this.#ended.signal.aborted) return;
     const late = setTimeout(() => this.#thread.terminate(), this.#timeoutMs);
-    this.#thread.postMessage('end');
+    this.#thread.postMessage('end' satisfies Request);
     // Not the thread's own event: a server that sends nonsense in the end would take the answers from before with it.
     await once(this.#ended.signal, 'abort');
     clearTimeout(late);
   }
 
-  async #answer(timeoutMs: number): Promise<Row[]> {
+  async #ask(request: Request, timeoutMs: number): Promise<Row[]> {
     const late = setTimeout(() => this.#thread.terminate(), timeoutMs);
+    const answer = this.#next();
+    this.#thread.postMessage(request);
+    return answer.finally(() => clearTimeout(late));
+  }
+
+  async #next(): Promise<Row[]> {
     try {
       const [answer]: Answer[] = await once(this.#thread, 'message', { signal: this.#ended.signal });
       if (answer && 'rows' in answer) return answer.rows;
       throw Object.assign(new Error(), answer?.failure);
     } catch (error) {
       throw asRefusal(error);
-    } finally {
-      clearTimeout(late);
     }
   }
 }

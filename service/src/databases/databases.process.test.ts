@@ -72,8 +72,12 @@ test('what a server refuses replaces no account that works', async () => {
 });
 
 test('the sample server has several databases', async () => {
-  const { body } = await client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
-  expect(body.databases.map(({ name }: { name: string }) => name)).toEqual(['orders', 'payroll', 'stock']);
+  // A busy machine makes them for longer than a query may take.
+  const names = async () => {
+    const { body } = await client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
+    return body.databases?.map(({ name }: { name: string }) => name);
+  };
+  await expect.poll(names).toEqual(['orders', 'payroll', 'stock']);
 });
 
 test('no file of the service holds a password in the clear', async () => {

@@ -36,8 +36,6 @@ interface Candidate extends RatedTables {
   structure: Structure;
 }
 
-/** Documents that answer don't wait long for what a database might add, unless nothing is known of it yet. */
-const PATIENCE_MS = { answered: 3000, unread: 8000, open: 30_000 };
 /** So many databases are read or asked at once. */
 const TOGETHER = 4;
 /** So many databases are asked, the one whose names say most of the question first. */
@@ -93,7 +91,8 @@ export async function* databaseEvents(
   );
   if (connected.length === 0 || requests.length === 0) return {};
   const isNew = connected.some(isUnread);
-  const patience = AbortSignal.timeout(PATIENCE_MS[!isAnswered ? 'open' : isNew ? 'unread' : 'answered']);
+  const { patienceMs } = needs.databases;
+  const patience = AbortSignal.timeout(patienceMs[!isAnswered ? 'open' : isNew ? 'unread' : 'answered']);
   const signal = AbortSignal.any([stopping, patience]);
   const call = callsOf(needs, turn, stopping);
   const listing: DatabasesResponse = { databases: connected.map(({ server, name }) => ({ server, name })) };

@@ -17,12 +17,21 @@ export const OfferedServer = z.strictObject({
 });
 export type OfferedServer = z.infer<typeof OfferedServer>;
 
+/** How long people wait for what the databases say: where documents answer, too, and where they don't. */
+const Patience = z.strictObject({
+  answered: z.number().int().default(3000),
+  /** Also where documents answer: nothing is known of the database yet. */
+  unread: z.number().int().default(8000),
+  open: z.number().int().default(30_000),
+});
+
 export const DatabaseSettings = z.strictObject({
   isEnabled: z.boolean().default(true),
   /** The email addresses of those who may use business databases; everybody without it. */
   onlyFor: z.array(z.email()).optional(),
   /** Whether to offer a server of the service's own, to try it. */
   hasSampleServer: z.boolean().default(true),
+  patienceMs: Patience.prefault({}),
   // By the id an account is known, and so is where its password goes.
   servers: z
     .array(OfferedServer)

@@ -43,13 +43,17 @@ export async function startTestService(changes: TestSettings = {}): Promise<Test
 
 export type TestSettings = z.input<typeof ServiceSettings>;
 
-export function testSettings(changes: TestSettings): ServiceSettings {
+/** A busy machine takes its time. */
+const patienceMs = { answered: 60_000, unread: 60_000, open: 60_000 };
+
+export function testSettings({ databases, ...changes }: TestSettings): ServiceSettings {
   return ServiceSettings.parse({
     passwordCost: 2,
     wordDelayMs: 0,
     lookAgainMs: 0,
     processingWorkers: 2,
     developerCode: DEVELOPER_CODE,
+    databases: { patienceMs, ...databases },
     ...changes,
   });
 }
