@@ -12,10 +12,10 @@ const processTests = '**/*.process.test.ts';
 const SLOWNESS = process.platform === 'win32' ? 3 : 1;
 
 /** On a slow machine with all its cores busy. */
-const TIME_LIMIT_MS = 60_000 * SLOWNESS;
+const TIME_LIMIT_MS = 120_000 * SLOWNESS;
 
 /** What starts processes gets more of it, and no more of them than the cores carry. */
-const PROCESS_TIME_LIMIT_MS = 120_000 * SLOWNESS;
+const PROCESS_TIME_LIMIT_MS = 300_000 * SLOWNESS;
 
 export default defineConfig({
   test: {

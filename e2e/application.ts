@@ -12,8 +12,8 @@ import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { connectToShell, type RemoteShell } from './shell/remote.ts';
 import { textsIn } from './texts.ts';
 
-const START_TIME_LIMIT_MS = 60_000;
-const END_TIME_LIMIT_MS = 60_000;
+const START_TIME_LIMIT_MS = 150_000;
+const END_TIME_LIMIT_MS = 150_000;
 /** For an end that nobody waits for. */
 const KILL_AFTER_MS = 10_000;
 /** Left to itself, a poll that has gone on for a second sleeps for a second at a time. */

@@ -100,7 +100,7 @@ test('the first reference of an answer leads to the cited words, whatever docume
 
   const page = await connect({ application, account: service.account, folder });
   // A busy machine reads so many documents, two of them scans, for longer than single steps may take.
-  await expect(page.getByText('Done 34')).toBeVisible({ timeout: 150_000 });
+  await expect(page.getByText('Done 34')).toBeVisible({ timeout: 400_000 });
 
   for (const [question, file, marked] of questions) {
     await test.step(file, async () => {

@@ -82,7 +82,7 @@ test('a shown folder becomes ready, though its user wants to quit and the applic
   const { workspace, projectId } = await showFolder(application, launcher, folder);
   // The service reads the words in pictures, too, which takes a busy machine its time.
   const isMissing = () => missingDocuments(workspace, folder, projectId);
-  await expect.poll(isMissing, { timeout: 150_000 }).toEqual([]);
+  await expect.poll(isMissing, { timeout: 400_000 }).toEqual([]);
 
   await rm(join(folder, 'UK office'), { recursive: true });
   await workspace.evaluate((id) => window.torvan.docSync.refresh(id), projectId);

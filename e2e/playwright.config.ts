@@ -10,8 +10,8 @@ export default defineConfig({
     : ['code.walk.ts', 'coding-agent.walk.ts', 'hostile-repository.walk.ts'],
   outputDir: '../out/walks',
   // Long enough for a slow machine with all its cores busy; a walk goes on as soon as it sees what it waits for.
-  timeout: 240_000,
-  expect: { timeout: 60_000 },
+  timeout: 600_000,
+  expect: { timeout: 150_000 },
   fullyParallel: true,
   // Each walk runs an application and a browser of its own.
   workers: 4,

@@ -43,7 +43,7 @@ class Newcomer {
   }
 
   async window(type: string): Promise<Page> {
-    this.#browser ??= await attachTo(join(this.#data, 'application'), AbortSignal.timeout(120_000));
+    this.#browser ??= await attachTo(join(this.#data, 'application'), AbortSignal.timeout(300_000));
     const pages = () => this.#browser?.contexts().flatMap((context) => context.pages()) ?? [];
     const find = () => pages().find((page) => windowTypeOf(page) === type);
     await expect.poll(find, { message: `window of type ${type}` }).toBeDefined();

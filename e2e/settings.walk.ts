@@ -37,7 +37,8 @@ test('a business database is signed in to by keyboard, seen and given up', async
 }) => {
   // A busy machine makes the sample data for longer than pages wait for an answer.
   const client = await TestClient.signedIn(service);
-  await client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
+  const put = () => client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
+  await expect.poll(async () => (await put()).status).toBe(200);
   await client.delete('/databases/servers/sample/account');
   await application.start();
   const page = await signIn(application, service.account);

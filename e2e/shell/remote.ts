@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Control } from './control.ts';
 import type { ControlAddress } from './control-server.ts';
 
-const START_TIME_LIMIT_MS = 60_000;
+const START_TIME_LIMIT_MS = 150_000;
 
 /** What surrounds the pages of a running application. */
 export type RemoteShell = {

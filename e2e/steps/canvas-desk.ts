@@ -376,7 +376,7 @@ export class CanvasDesk {
       }
       return 'same';
     };
-    await expect.poll(isSameEverywhere, { timeout: 60_000, intervals: [1000] }).toBe('same');
+    await expect.poll(isSameEverywhere, { intervals: [1000] }).toBe('same');
     const text = plain((await this.#canvas()).content);
     const versions = await this.#textOfVersions();
     const missing = [...this.words].filter(([word]) => !text.includes(word));

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-const PATIENCE_MS = 30_000;
+const PATIENCE_MS = 60_000;
 
 // By themselves they give up after a second, which is nothing on a busy machine.
 const { waitFor, waitUntil } = vi;

@@ -79,12 +79,9 @@ const viewedId = () =>
 const isStreaming = (id: string) =>
   vi.waitFor(() => expect(getRun(id)?.aiMessage.content).toMatch(/documents say/), {
     interval: 5,
-    timeout: 20_000,
   });
 const isComplete = (id: string) =>
-  vi.waitFor(() => expect(knownMessages(id).at(-1)?.content).toContain('of every month'), {
-    timeout: 60_000,
-  });
+  vi.waitFor(() => expect(knownMessages(id).at(-1)?.content).toContain('of every month'));
 
 test('an answer streams in and is part of the conversation afterwards', async () => {
   const id = await ask();
@@ -153,7 +150,7 @@ test('a connection without events is given up after a while', async () => {
     delay_ms: 100_000,
   });
   const id = await ask();
-  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'), { timeout: 60_000 });
+  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'));
 });
 
 test('a question that could not be sent can be sent again', async () => {
@@ -162,11 +159,11 @@ test('a question that could not be sent can be sent again', async () => {
   await service.kill();
   shortenWaits('setTimeout');
   await chatSubmissionService.handleChatSubmit('And when is it due?', [], [], null);
-  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'), { timeout: 20_000 });
+  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'));
   vi.mocked(setTimeout).mockRestore();
   await service.restart();
   chatSubmissionService.retry(id);
-  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 20_000 });
+  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4));
   expect(knownMessages(id)[3]?.content).toContain('first working day');
 });
 
@@ -180,7 +177,7 @@ test('a repeated question that could not be sent does not count as answered beca
     expect(getRun(id)).toMatchObject({ status: 'idle', aiMessage: { errorType: 'network' } }),
   );
   chatSubmissionService.retry(id);
-  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 20_000 });
+  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4));
 });
 
 test('a tool waits for the user’s consent, and the answer continues with the decision', async () => {
@@ -202,12 +199,10 @@ test('a tool waits for the user’s consent, and the answer continues with the d
   release.mockClear();
   await chatSubmissionService.handleChatSubmit('Open Notepad', [], [], null);
   const id = await viewedId();
-  await vi.waitFor(() => expect(pageStore.get(viewedApprovalsAtom)).toHaveLength(1), { timeout: 20_000 });
+  await vi.waitFor(() => expect(pageStore.get(viewedApprovalsAtom)).toHaveLength(1));
   const [request] = pageStore.get(viewedApprovalsAtom);
   if (request) await answerApproval(request, 'deny');
-  await vi.waitFor(() => expect(knownMessages(id)[1]?.content).toContain('stopped at "Open Notepad"'), {
-    timeout: 20_000,
-  });
+  await vi.waitFor(() => expect(knownMessages(id)[1]?.content).toContain('stopped at "Open Notepad"'));
   await expect.poll(() => release.mock.lastCall).toEqual([id, false]);
   unregister();
 });
@@ -295,12 +290,10 @@ test('questions typed during an answer are asked in order, or added to the runni
   expect(pageStore.get(viewedWaitingAtom).map(({ state }) => state)).toEqual(['queued', 'pending', 'queued']);
   // Questions behind one that is being edited also wait.
   editWaiting(first);
-  await vi.waitFor(() => expect(knownMessages(id)[1]?.additions?.[0]?.content).toBe('And the month?'), {
-    timeout: 20_000,
-  });
+  await vi.waitFor(() => expect(knownMessages(id)[1]?.additions?.[0]?.content).toBe('And the month?'));
   expect(pageStore.get(composers.chatWindow.userInputAtom)).toBe('When is it due?');
   stopEditing();
-  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(6), { timeout: 30_000 });
+  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(6));
   expect(asked(id)).toEqual(['How much is the rent?', 'When is it due?', 'Which day?']);
   expect(pageStore.get(viewedWaitingAtom)).toEqual([]);
   stop();
@@ -317,8 +310,8 @@ test('a waiting question whose connection failed is asked again, but only answer
     path,
     effect: { kind: 'cut_stream', after_events: 0 },
   });
-  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 30_000 });
-  await vi.waitFor(() => expect(pageStore.get(waitingQuestionsAtom)).toEqual([]), { timeout: 20_000 });
+  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4));
+  await vi.waitFor(() => expect(pageStore.get(waitingQuestionsAtom)).toEqual([]));
   expect(asked(id)).toEqual(['How much is the rent?', 'When is it due?']);
   stop();
 });
