@@ -71,7 +71,7 @@ export function ExcelViewer(props: ExcelViewerProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same cells may come in a new record
   useEffect(() => {
     if (selection) view?.selectCells(selection);
-  }, [view, startRow, endRow, startColumn, endColumn]);
+  }, [view, activeSheetId, startRow, endRow, startColumn, endColumn]);
 
   const needMemory = useEffectEvent(useContext(MemoryNeed));
   useEffect(() => {

@@ -3,8 +3,8 @@ import { ExcelViewer } from '../../excel/excel-viewer.tsx';
 import type { SheetControl } from '../../excel/kit/sheet-control.ts';
 import type { WorkbookSource } from '../../excel/load/load-workbook.ts';
 import type { ArtifactFile } from './attach-file.ts';
-import { cellAddressOf, parseCellAddress } from './cell-address.ts';
-import { CellsBar } from './cells-bar.tsx';
+import { type CellArea, cellAddressOf, parseCellAddress } from './cell-address.ts';
+import { CellsBar, type ChosenCells } from './cells-bar.tsx';
 import styles from './part-bar.module.css';
 
 /** A created workbook, whose cells can be chosen for a change. */
@@ -18,12 +18,7 @@ export function ArtifactWorkbook({ file, ...source }: WorkbookSource & { file: A
         file={file}
         address={address}
         onAddress={setAddress}
-        readCells={({ row_start, column_start }) => {
-          const range = controlRef.current?.getSelectedRange();
-          // A range that the sheet doesn't have could not be selected.
-          if (range?.row_start !== row_start || range.column_start !== column_start) return undefined;
-          return { range, values: controlRef.current?.getSelectedValues() ?? [] };
-        }}
+        readCells={(chosen) => controlRef.current && readCells(controlRef.current, chosen)}
       />
       <ExcelViewer
         {...source}
@@ -40,4 +35,14 @@ export function ArtifactWorkbook({ file, ...source }: WorkbookSource & { file: A
       />
     </div>
   );
+}
+
+/** The cells, which have been selected as soon as they were typed. */
+function readCells(control: SheetControl, { row_start, column_start }: CellArea): ChosenCells | undefined {
+  const range = control.getSelectedRange();
+  // A range that the sheet doesn't have could not be selected.
+  if (range?.row_start !== row_start || range.column_start !== column_start) return undefined;
+  const isOneOfSeveral = control.getAllSheets().length > 1;
+  const values = control.getSelectedValues() ?? [];
+  return { range, values, ...(isOneOfSeveral && { sheet: range.sheet_name }) };
 }

@@ -6,13 +6,20 @@ import { type CellArea, cellAddressOf, parseCellAddress } from './cell-address.t
 import styles from './part-bar.module.css';
 import { PartBar } from './part-bar.tsx';
 
+export interface ChosenCells {
+  range: CellRange;
+  values: readonly (readonly string[])[];
+  /** The name of their sheet, in a workbook with several. */
+  sheet?: string;
+}
+
 interface CellsBarProps {
   file: ArtifactFile;
   /** Typed, or that of the cells which are selected in the table. */
   address: string;
   onAddress(address: string): void;
   /** Returns what the cells contain, or undefined if the table has no such cells. */
-  readCells(area: CellArea): { range: CellRange; values: readonly (readonly string[])[] } | undefined;
+  readCells(area: CellArea): ChosenCells | undefined;
 }
 
 /** Takes a range of cells as the part to change. Without one it is the whole table. */
@@ -28,9 +35,10 @@ export function CellsBar({ file, address, onAddress, readCells }: CellsBarProps)
     const cells = area && readCells(area);
     setRefused(cells ? undefined : address);
     if (!cells) return;
-    const { range, values } = cells;
+    const { range, values, sheet } = cells;
+    const name = [sheet, cellAddressOf(range)].filter(Boolean).join(' · ');
     const text = values.map((row) => row.join('\t')).join('\n');
-    attachFile(file, { part: { kind: 'cells', range }, name: cellAddressOf(range), text });
+    attachFile(file, { part: { kind: 'cells', range }, name, text });
   };
   return (
     <PartBar onAttach={attach}>
