@@ -147,8 +147,8 @@ function asksForThing({ sought, operation }: Request): boolean {
   return sought === 'place' || sought === 'source' || operation === 'count';
 }
 
-function isForList({ isList, isLatest, count, comparison }: Request): boolean {
-  return isList || (isLatest && count !== undefined) || comparison !== undefined;
+function isForList({ isList, isLatest, isShort, count, comparison }: Request): boolean {
+  return isList || isShort || (isLatest && count !== undefined) || comparison !== undefined;
 }
 
 function isUnread({ structure, isPaused }: ConnectedDatabase): boolean {

@@ -146,6 +146,8 @@ function whichOf({ query, periods }: Result, language: LanguageCode): string {
         return condition.words.map(([pattern = '']) => pattern.replaceAll('%', ''));
       case 'number':
         return [`${column} ${condition.sign} ${number(`${condition.value}`)}`];
+      case 'limit':
+        return [`${column} ≤ ${fieldLabel(condition.limit, language)}`];
       case 'period':
         return [periodText(periods.get(condition) ?? {}, language)];
     }

@@ -111,6 +111,14 @@ test.each([
   expect((await ask(question))?.rows[0]?.[0]).toBe(first);
 });
 
+test.each(['What do we need to reorder?', '부족한 부품은?'])(
+  '%s: what there is no more of than its limit',
+  async (question) => {
+    const { rows } = (await ask(question)) ?? {};
+    expect(rows).toEqual([['Tray', '14', '30']]);
+  },
+);
+
 test('names and texts that try to be SQL are names and texts', async () => {
   expect(await ask('What is the total weight of worm bait?')).toMatchObject({ value: '3' });
   expect(await ask('Total bait weight by name')).toMatchObject({ value: '7', groups: 2 });

@@ -84,7 +84,8 @@ export function chooseOperation(
       return compared || grouping ? { operation, measure: compared, grouping } : undefined;
     }
   }
-  const isForRows = request.isList || request.isLatest || request.isWhich || request.comparison !== undefined;
+  const { isList, isLatest, isWhich, isShort, comparison } = request;
+  const isForRows = isList || isLatest || isWhich || isShort || comparison !== undefined;
   const isAdded = grouping !== undefined || (request.isAmount && !isForRows);
   if (measure && isAdded && !single.test(wordsOf(measure))) return { operation: 'sum', measure, grouping };
   return { operation: grouping ? 'count' : 'rows', grouping };

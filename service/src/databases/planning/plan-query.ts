@@ -48,6 +48,11 @@ export function planQuery(named: NamedTable, request: Request, texts: FoundTexts
     if (!field) return undefined;
     conditions.push({ kind: 'number', field, ...request.comparison });
   }
+  if (request.isShort) {
+    const limited = findLimit(named);
+    if (!limited) return undefined;
+    conditions.push(limited);
+  }
   const allMet = bestOf([met, ...places.map((one) => one.met), ...fields.map((one) => one.met)], wanted);
   if (leavesOutName(request, allMet)) return undefined;
   // A word that was found nowhere may choose rows all the same.
@@ -56,9 +61,8 @@ export function planQuery(named: NamedTable, request: Request, texts: FoundTexts
   const sought = request.sought && findSought(named, request.sought);
   // A row that doesn't tell what the question asks of it is no answer.
   if (asked.operation === 'rows' && request.sought && !sought) return undefined;
-  const used = [...conditions.map(({ field }) => field), sought, date, measure].filter(
-    (field) => field !== undefined,
-  );
+  const compared = conditions.flatMap((one) => (one.kind === 'limit' ? [one.field, one.limit] : one.field));
+  const used = [...compared, sought, date, measure].filter((field) => field !== undefined);
   return {
     table,
     conditions,
@@ -84,6 +88,17 @@ function chooseDate({ wanted, places, fields }: NamedTable): Field | undefined {
     dates.find(({ column }) => !/creat|updat|modif/i.test(column.name)) ??
     dates[0]
   );
+}
+
+/** Many tables say beside what is there how little may be left. */
+function findLimit(named: NamedTable): Condition | undefined {
+  const amounts = amountsOf(named);
+  const limit = bestByWords(amounts, '재주문 안전재고 reorder minimum');
+  const field = bestByWords(
+    amounts.filter((one) => one !== limit),
+    '재고 stock quantity',
+  );
+  return limit && field && { kind: 'limit', field, limit };
 }
 
 /** What a number is compared with: "orders over 5,000" means their amounts. */

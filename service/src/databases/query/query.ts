@@ -10,6 +10,8 @@ export type Condition =
   /** More texts than can be listed: those that hold one pattern of each word. */
   | { kind: 'patterns'; field: Field; words: string[][] }
   | { kind: 'number'; field: Field; sign: '=' | Comparison; value: number }
+  /** No more than another column of the row says: what has to be ordered again. */
+  | { kind: 'limit'; field: Field; limit: Field }
   | { kind: 'period'; field: Field; period: AskedPeriod };
 
 /** What rows are put together by. */

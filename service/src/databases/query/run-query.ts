@@ -143,6 +143,8 @@ function writeCondition(
       return condition.words.map((word) => `${column}::text ilike any (${composer.bind(word)}::text[])`);
     case 'number':
       return [`${column}::numeric ${condition.sign} ${composer.bind(condition.value)}::numeric`];
+    case 'limit':
+      return [`${column}::numeric <= ${composer.column(condition.limit)}::numeric`];
     case 'period': {
       const { from, to } = periods.get(condition) ?? {};
       const first = from ? [`${column} >= ${composer.bind(from)}::date`] : [];

@@ -30,6 +30,8 @@ export interface Request {
   isSales: boolean;
   /** Whether it asks how much there is of something. What a thing costs doesn't add up. */
   isAmount: boolean;
+  /** Whether it asks for what there is too little of. */
+  isShort: boolean;
   /** What it wants to hear of the thing that it names. */
   sought?: Sought;
   /** What is counted, as the question calls it. */
@@ -63,6 +65,13 @@ const few = [
 ];
 const per =
   /(?<!\p{L})(?!특별|개별|차별|구별)(?<korean>\p{Script=Hangul}+)별(?:로|의)?(?!\p{L})|\b(?:by|per|each|every) (?<english>\p{L}+)/u;
+/** What is running out has to be ordered; "by when do I have to order?" asks for something else. */
+const lacking =
+  /\brunning (?:low|out|short)(?: (?:on|of))?\b|\b(?:low|short) (?:on|of|in stock)\b|부족\S*|모자[라란]\S*|떨어져 ?가\S*|재주문(?:할|해야)\S*/i;
+const ordering =
+  /\b(?:need|have|has|should|must)(?: to)?(?: be)? (?:re-?)?(?:order(?:ed)?|buy|bought)\b|(?:재?주문|발주|구매)(?:을|를)? ?(?:해야|할)\S*|사야\S*/i;
+const asksWhat = /\b(?:what|which|any(?:thing)?)\b|뭐|뭘|무엇|무슨|어떤|어느/i;
+
 /** "Which month had the highest sales?" compares months. */
 const comparedTime = /(?<!\p{L})(?<time>달|월|해|날|month|year|day)(?:은|이|에|엔|이야)?(?!\p{L})/iu;
 const times = /^(?:day|month|year|일|월|달|연도|년도|년)$/i;
@@ -128,12 +137,19 @@ function readRequest(question: string): Request | undefined {
   const kept = each?.korean ?? each?.english ?? '';
   if (each) rest.text = rest.text.replace(per, ` ${times.test(kept) ? '' : kept} `);
   const repeated = often[rest.take(regular)?.often?.toLowerCase() ?? ''];
+  const isShort = rest.take(lacking, ...(asksWhat.test(rest.text) ? [ordering] : [])) !== undefined;
   const time = isRanked ? rest.take(comparedTime)?.time : undefined;
   const isNumber = rest.take(number) !== undefined;
   const asked = askedOperation(rest.text);
   const { text } = rest;
   // Most tables with amounts tell what others have paid.
-  const spent = asked?.quantity === 'spending' ? ' expenses' : '';
+  const implied = isShort
+    ? /\p{Script=Hangul}/u.test(question)
+      ? ' 재고'
+      : ' stock'
+    : asked?.quantity === 'spending'
+      ? ' expenses'
+      : '';
   const { sought, rest: named } = readSought(asked?.rest ?? text);
   return {
     operation: asked?.operation ?? (ranked ? 'most' : isNumber ? 'count' : undefined),
@@ -145,6 +161,7 @@ function readRequest(question: string): Request | undefined {
     per: each?.korean ?? each?.english ?? repeated ?? time,
     isLatest: newest !== undefined,
     isList,
+    isShort,
     isWho: /누가|누구|\bwho\b/i.test(text),
     isWhich: /\bwhich\b|어느|어떤|무슨/i.test(text),
     isMany: /많|적은|적게|\bthe (?:most|least)\b(?! expensive)|fewest/i.test(text),
@@ -153,7 +170,7 @@ function readRequest(question: string): Request | undefined {
     counted: find(...counted)?.counted,
     excluded: without,
     sought,
-    rest: `${named}${spent}`.replace(list, ' '),
+    rest: `${named}${implied}`.replace(list, ' '),
     said: question,
   };
 }
