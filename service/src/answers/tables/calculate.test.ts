@@ -42,6 +42,15 @@ const expenses: Table = {
     ['2026-03-11', 'Tools', 'Bench saw', '325.00'],
   ],
 };
+const sales: Table = {
+  title: '1분기 실적',
+  header: ['제품', '매출', '지난해보다'],
+  rows: [
+    ['정수기', '28억 4천만 원', '+34%'],
+    ['가습기', '9억 원', '-12%'],
+    ['필터', '7천만 원', '+21%'],
+  ],
+};
 const outlay: Table = {
   title: '목공방 지출',
   header: ['날짜', '분류', '금액'],
@@ -67,18 +76,29 @@ test.each([
   ['Which is the cheapest room?', '€15', [0, 1, 2]],
   ['What is the total amount of tools?', '547.40', [0, 2, 3]],
   ['How much did we spend on tools?', '547.40', [0, 2, 3]],
+  ['1분기 제품 매출 합계는?', '3,810,000,000원', [0, 1, 2]],
   ['목공 재료 사는 데 얼마를 썼지?', '81,500원', [0, 2]],
   ['How much did we spend from February to March 2026?', '357.50', [2, 3]],
   ['What is the second cheapest room?', '€20', [0, 1, 2]],
   ['월급이 두 번째로 많은 직원은?', '2,500,000원', [0, 1, 2]],
 ])('%s: %s', (question, value, rows) => {
-  expect(calculate(question, [orders, salaries, rooms, expenses, outlay])).toMatchObject({ value, rows });
+  expect(calculate(question, [orders, salaries, rooms, expenses, sales, outlay])).toMatchObject({
+    value,
+    rows,
+  });
 });
 
 test('it is told by what the rows were chosen, also by their month', () => {
   const chosenBy = (question: string) => calculate(question, [orders])?.conditions;
   expect(chosenBy('How many loaves did Harbour Café order?')).toEqual(['Harbour Café']);
   expect(chosenBy('How many orders were there in March?')).toEqual(['2026-03']);
+});
+
+test('percentages are not added up', () => {
+  const [, , share] = sales.header;
+  const rows = sales.rows.map(([product = '', , change = '']) => [product, change]);
+  const shares = { ...sales, header: ['제품', `${share}`], rows };
+  expect(calculate('1분기 제품 합계는?', [shares])).toBeUndefined();
 });
 
 test('of rows that belong together, the sums are compared', () => {

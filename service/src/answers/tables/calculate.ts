@@ -194,6 +194,8 @@ function carryOut<T extends Table>(
   // Kilograms and grams don't add up.
   const unit = first?.quantity.after.trim();
   if (!first || filled.some(({ quantity }) => quantity.after.trim() !== unit)) return undefined;
+  // Nor do shares of different things.
+  if (unit === '%' && (operation === 'sum' || operation === 'count')) return undefined;
   const values = filled.map(({ quantity }) => quantity.value);
   const sum = values.reduce((all, value) => all + value, 0);
   const ranked = [...new Set(values)].sort((a, b) => (operation === 'most' ? b - a : a - b));

@@ -12,6 +12,9 @@ const quantityNames = {
   spending: ['지출 spent', '합계 total', '금액 cost amount'],
 };
 
+/** Money that is neither a price nor spent. */
+const earned = /매출|이익|수익|revenue|sales|turnover|profit|income/i;
+
 export interface ChosenColumn {
   /** What is added up or compared; without one, rows are counted. */
   column?: Column;
@@ -48,7 +51,8 @@ export function chooseColumn(
   const groups = quantity ? undefined : compared;
   const isForMoney = quantity === 'price' || quantity === 'spending';
   const byDefault = () => {
-    if (isForMoney) return ofQuantity(quantity) ?? numeric.find(isInMoney);
+    if (isForMoney)
+      return ofQuantity(quantity) ?? numeric.find((one) => isInMoney(one) && !earned.test(one.name));
     if (quantity) return ofQuantity(quantity);
     if (groups) return ofQuantity('amount');
     if (operation === 'count') return undefined;

@@ -9,8 +9,22 @@ export interface Quantity {
 const quantity =
   /^(?<before>[\p{Sc}+]?\s?|[A-Z]{3}\s)(?<minus>[-−–]?)(?<before2>\p{Sc}?)(?<digits>\d{1,3}(?:,\d{3})+|\d+)(?:\.(?<decimals>\d+))?(?<after>\s?(?:%|[\p{L}²³㎡/]{1,8}))?$/u;
 
+const myriads =
+  /^(?:(?<hundredMillions>\d[\d,]*)억)?\s?(?:(?<thousands>\d)천\s?)?(?<tenThousands>\d[\d,]*)?(?<isTenThousands>만)?\s?원$/;
+
+/** "28억 4천만 원". */
+function readMyriads(cell: string): number | undefined {
+  const { hundredMillions, thousands, tenThousands, isTenThousands } = myriads.exec(cell)?.groups ?? {};
+  if (!hundredMillions && !thousands && !isTenThousands) return undefined;
+  const number = (digits = '0') => Number(digits.replaceAll(',', ''));
+  const rest = 1000 * number(thousands) + number(tenThousands);
+  return 1e8 * number(hundredMillions) + (isTenThousands ? 1e4 : 1) * rest;
+}
+
 /** Undefined for whatever is more or less than one number, such as a date or "2 h 40 min". */
 export function readQuantity(cell: string): Quantity | undefined {
+  const inWon = readMyriads(cell.trim());
+  if (inWon !== undefined) return { value: inWon, before: '', after: '원', decimals: 0 };
   const groups = quantity.exec(cell.trim())?.groups;
   if (!groups) return undefined;
   const { before = '', minus, before2 = '', digits = '', decimals = '', after = '' } = groups;
