@@ -21,6 +21,7 @@ test.each([
   ['보증금에 대해 문서에 있는 내용을 덧붙여 줘', { kind: 'add', about: '보증금' }],
   ["'준비할 것'이라는 제목을 달아 줘", { kind: 'heading', text: '준비할 것' }],
   ['제목을 회의 결과로 바꿔 줘', { kind: 'heading', text: '회의 결과' }],
+  ['비용을 줄이면 이익이 늘어난다고 추가해 줘', { kind: 'write', text: '비용을 줄이면 이익이 늘어난다.' }],
   ['월요일은 휴관일이라고 추가해 줘', { kind: 'write', text: '월요일은 휴관일이다.' }],
   ['Please add that entry is free for children.', { kind: 'write', text: 'Entry is free for children.' }],
   ['Replace Friday with Monday', { kind: 'replace', from: 'Friday', to: 'Monday' }],
@@ -59,4 +60,9 @@ test.each([
   '이 날짜가 맞는지 알려 줘',
   'Is this still true?',
   'Who decided that?',
-])('%s: a question', (question) => expect(readRevision(question)).toBeUndefined());
+  // A change is named here, but nobody asks for it.
+  '글을 짧게 줄이지 마',
+  '금요일을 월요일로 바꾸지 마세요',
+  '이 문단을 빼면 뜻이 달라지나',
+  "Don't shorten it",
+])('%s: asks for no change', (question) => expect(readRevision(question)).toBeUndefined());

@@ -18,9 +18,18 @@ export type Revision =
 
 /** Requests for information, which change nothing. */
 const informationRequest =
-  /(알려|설명|보여|찾아|말해|가르쳐|답해)\S* ?(줘|주세요|주실래요|줄래요?)?[.!?\s]*$/;
+  /(알려|설명|보여|찾아|말해|가르쳐|답해)\S* ?(줘|주세요|주실래요|줄래요?)?[.!?~\s]*$/;
 /** Orders in the form of a question. */
 const orderAsQuestion = /줄래|줄 수|주실|될까|^(can|could|would|will) you\b/i;
+/** "What if I delete it" and "don't delete it" name a change that nobody asks for. */
+const notWanted = new RegExp(
+  [
+    String.raw`지 ?(?:마|마라|마요|마세요|마십시오|말아|말아라|말아요|말아 ?(?:줘|주세요)|말자|말 ?것)[.!~\s]*$`,
+    '(?:지우|비우|채우|바꾸|고치|없애|빼|넣으|쓰|적으|만들|올리|내리|높이|낮추|줄이|늘리|깎으|더하|(?:추가|삭제|수정|변경|교체|입력|인상|인하|요약)하)면(?! 좋겠)',
+    String.raw`^(?:please )?(?:don['’]?t|do not|never)\b(?! forget)`,
+  ].join('|'),
+  'iu',
+);
 const koreanOrder = /(줘|주세요|주십시오|줄래요?|주실래요|해라|하자|바꿔|고쳐|지워|빼|줄여)[.!~\s]*$/;
 const englishOrder =
   /^(add|append|bold|capitali[sz]e|change|condense|convert|correct|cut|delete|drop|edit|erase|expand|extend|fix|format|give|improve|insert|make|merge|move|polish|put|remove|rename|reorder|rephrase|replace|revise|reword|rewrite|shorten|simplify|sort|split|summari[sz]e|swap|translate|trim|turn|use|write)\b/i;
@@ -41,17 +50,28 @@ const unquoted = (text = '') =>
 
 const numbers: Record<string, number> = { 한: 1, 두: 2, 세: 3, 네: 4, one: 1, two: 2, three: 3, four: 4 };
 
+function isQuestion(request: string): boolean {
+  const isAsked = /\?\s*$/.test(request) && !orderAsQuestion.test(request);
+  return isAsked || informationRequest.test(request);
+}
+
+export function asksForChange(request: string): boolean {
+  return !isQuestion(request) && !notWanted.test(withoutQuotes(request).trim());
+}
+
+const withoutQuotes = (text: string) => text.replace(/['"‘“「『].*?['"’”」』]/g, '');
+
 /** Reads a request for a change. Returns `unknown` if it is not understood, and undefined if it is a question. */
 export function readRevision(request: string): Revision | 'unknown' | undefined {
   const text = request
     .trim()
     .replace(/^((can|could|would) you |please )+/i, '')
     .replace(/[\s.!?~]+$/, '');
-  const isQuestion = /\?\s*$/.test(request) && !orderAsQuestion.test(request);
-  if (isQuestion || informationRequest.test(text)) return undefined;
+  if (isQuestion(request)) return undefined;
   const dictated = dictatedStatement(text);
   if (dictated) return { kind: 'write', text: dictated };
-  const isKorean = /\p{Script=Hangul}/u.test(text.replace(/['"‘“「『].*?['"’”」』]/g, ''));
+  if (!asksForChange(request)) return undefined;
+  const isKorean = /\p{Script=Hangul}/u.test(withoutQuotes(text));
   const revision = isKorean ? readKorean(text) : readEnglish(text);
   if (revision) return revision;
   return (isKorean ? koreanOrder : englishOrder).test(text) ? 'unknown' : undefined;

@@ -40,3 +40,13 @@ test.each<[string, FileRevision | 'unknown' | undefined]>([
   ['가격을 9,000원으로 바꿔 줘', set('9,000원', '가격')],
   ['9,000원으로 바꿔 줘', 'unknown'],
 ])('in a text, %s', (request, revision) => expect(readFileRevision(request, false)).toEqual(revision));
+
+test.each([
+  '이 행을 지우지 마',
+  '이 행을 빼면 합계가 얼마야',
+  '5로 바꾸면 어떻게 돼?',
+  '10% 올리면?',
+  '3월은?',
+  '3월은',
+  'Delete this row?',
+])('%s: the file stays as it is', (request) => expect(readFileRevision(request, true)).toBeUndefined());

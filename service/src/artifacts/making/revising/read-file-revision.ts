@@ -1,4 +1,4 @@
-import { type Revision, readRevision } from '../../../canvases/revising/read-revision.ts';
+import { asksForChange, type Revision, readRevision } from '../../../canvases/revising/read-revision.ts';
 
 /** The changes that people can ask for in a created file. */
 export type FileRevision =
@@ -18,11 +18,15 @@ export function readFileRevision(request: string, isOfCells: boolean): FileRevis
     .trim()
     .replace(/^((can|could|would) you |please )+/i, '')
     .replace(/[\s.!?~]+$/, '');
-  const own =
-    readRows(text) ?? readWhole(text) ?? (isOfCells ? (readCalculation(text) ?? readValue(text)) : undefined);
+  const own = asksForChange(request) ? readOwn(text, isOfCells) : undefined;
   if (own) return own;
   const revision = readRevision(request);
   return typeof revision === 'object' && revision.kind === 'table' ? 'unknown' : revision;
+}
+
+/** What only files can be asked for. */
+function readOwn(text: string, isOfCells: boolean): FileRevision | undefined {
+  return readRows(text) ?? readWhole(text) ?? (isOfCells ? (readCalculation(text) ?? readValue(text)) : undefined);
 }
 
 function readRows(text: string): FileRevision | undefined {
@@ -111,8 +115,8 @@ const values: readonly RegExp[] = [
   /^set (?:it|this|that|them|these) to (.+)$/i,
   new RegExp(`^make (?:it|this|that|them|these) (${NUMBER})$`, 'iu'),
   new RegExp(`^(?:enter|type|write|put) (${ENTRY})(?: (?:here|in|there|into).*)?$`, 'iu'),
-  // The new value alone.
-  new RegExp(`^(${ENTRY})(?:으로|로)?$`, 'u'),
+  // The new value alone. "3월은" asks about March.
+  new RegExp(`^(${ENTRY})(?:으로|로)?(?<!\\p{L}[은는])$`, 'u'),
 ];
 
 function readValue(text: string): FileRevision | undefined {
