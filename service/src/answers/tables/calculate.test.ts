@@ -108,6 +108,11 @@ test('of rows that belong together, the sums are compared', () => {
   });
 });
 
+test.each(['합계', '합  계', '총 합계', '소계 (원)', '평균', 'Grand total'])('a row named %s counts for none', (name) => {
+  const table = { ...salaries, rows: [...salaries.rows, [name, '', '', '6,400,000원']] };
+  expect(calculate('직원 월급을 다 합치면 얼마야?', [table])?.value).toBe('6,400,000원');
+});
+
 test('"last year" is the one before this', () => {
   vi.setSystemTime(new Date(2027, 4, 15));
   expect(calculate('How much did we spend on tools last year?', [expenses])).toMatchObject({

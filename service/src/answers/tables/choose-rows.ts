@@ -3,6 +3,7 @@ import { termsIn } from '../language/terms.ts';
 import { findWords } from '../ranking.ts';
 import type { WantedWord } from '../wanted-words.ts';
 import type { Column, Table } from './columns.ts';
+import { isSummaryRow } from './is-summary-row.ts';
 
 /** So well a cell has to match a word that chooses rows by it. */
 const VALUE_MATCH = 0.64;
@@ -30,8 +31,6 @@ export interface Choosing {
   /** What was said last, where the question goes on from another: it takes the place of what that one wanted. */
   latest?: string;
 }
-
-const total = /^(총?합계|총계|소계|총액|계|(grand |sub)?-?total|sum)\b/i;
 
 interface Choice {
   column: Column;
@@ -75,7 +74,7 @@ export function chooseRows(
     );
   const time = period && chooseTime(columns, period);
   const rows = table.rows.flatMap((row, i) =>
-    !total.test(row.find(Boolean) ?? '') &&
+    !isSummaryRow(row) &&
     conditions.every((choices) => choices.length === 0 || meets(i, choices)) &&
     (!time || isWithin(time.days[i], time.period))
       ? i
