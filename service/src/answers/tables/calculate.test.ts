@@ -113,6 +113,22 @@ test.each(['합계', '합  계', '총 합계', '소계 (원)', '평균', 'Grand 
   expect(calculate('직원 월급을 다 합치면 얼마야?', [table])?.value).toBe('6,400,000원');
 });
 
+test.each([
+  ['△100,000원', '6,300,000원'],
+  ['▲100,000원', undefined],
+  ['약 10만 원', undefined],
+  ['$100', undefined],
+  ['', '6,400,000원'],
+])('with one more amount, %s, the sum is %s', (amount, sum) => {
+  const table = { ...salaries, rows: [...salaries.rows, ['차겨울', '은평', '10시간', amount]] };
+  expect(calculate('직원 월급을 다 합치면 얼마야?', [table])?.value).toBe(sum);
+});
+
+test('pounds and dollars are not added up', () => {
+  const fees = { title: 'Licence fees', header: ['Licence', 'Fee'], rows: [['Map', '£20'], ['Font', '$30']] };
+  expect(calculate('What is the total of the licence fees?', [fees])).toBeUndefined();
+});
+
 test('"last year" is the one before this', () => {
   vi.setSystemTime(new Date(2027, 4, 15));
   expect(calculate('How much did we spend on tools last year?', [expenses])).toMatchObject({

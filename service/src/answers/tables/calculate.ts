@@ -5,7 +5,7 @@ import { chooseColumn } from './choose-column.ts';
 import { bestOf, chooseRows, HEADER_MATCH } from './choose-rows.ts';
 import { type Column, readColumns, type Table } from './columns.ts';
 import { type AskedOperation, askedOperation, type Operation } from './operations.ts';
-import { readQuantity, writeQuantity } from './quantity.ts';
+import { readQuantity, unitOf, writeQuantity } from './quantity.ts';
 
 export interface Calculation<T extends Table> {
   operation: Operation;
@@ -186,14 +186,18 @@ function carryOut<T extends Table>(
   }
   const { column, ...told } = others;
   if (!column) return { ...told, operation, value: `${rows.length}`, rows, winners: [] };
+  // Without an amount such as "▲500" or "about 20 to 30" the result would be wrong.
+  const isUnread = (row: number) =>
+    !column.quantities[row] && /\d/.test(told.table.rows[row]?.[column.number] ?? '');
+  if (rows.some(isUnread)) return undefined;
   const filled = rows.flatMap((row) => {
     const quantity = column.quantities[row];
     return quantity ? { row, quantity } : [];
   });
   const [first] = filled;
-  // Kilograms and grams don't add up.
-  const unit = first?.quantity.after.trim();
-  if (!first || filled.some(({ quantity }) => quantity.after.trim() !== unit)) return undefined;
+  // Kilograms and grams don't add up, nor do pounds and dollars.
+  const unit = first && unitOf(first.quantity);
+  if (!first || filled.some(({ quantity }) => unitOf(quantity) !== unit)) return undefined;
   // Nor do shares of different things.
   if (unit === '%' && (operation === 'sum' || operation === 'count')) return undefined;
   const values = filled.map(({ quantity }) => quantity.value);

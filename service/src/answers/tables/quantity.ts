@@ -6,8 +6,9 @@ export interface Quantity {
   decimals: number;
 }
 
+/** Korean accounts write "△500" for an amount below zero. */
 const quantity =
-  /^(?<before>[\p{Sc}+]?\s?|[A-Z]{3}\s)(?<minus>[-−–]?)(?<before2>\p{Sc}?)(?<digits>\d{1,3}(?:,\d{3})+|\d+)(?:\.(?<decimals>\d+))?(?<after>\s?(?:%|[\p{L}²³㎡/]{1,8}))?$/u;
+  /^(?<before>[\p{Sc}+]?\s?|[A-Z]{3}\s)(?<minus>[-−–△]?)(?<before2>\p{Sc}?)(?<digits>\d{1,3}(?:,\d{3})+|\d+)(?:\.(?<decimals>\d+))?(?<after>\s?(?:%|[\p{L}²³㎡/]{1,8}))?$/u;
 
 const myriads =
   /^(?:(?<hundredMillions>\d[\d,]*)억)?\s?(?:(?<thousands>\d)천\s?)?(?<tenThousands>\d[\d,]*)?(?<isTenThousands>만)?\s?원$/;
@@ -30,6 +31,10 @@ export function readQuantity(cell: string): Quantity | undefined {
   const { before = '', minus, before2 = '', digits = '', decimals = '', after = '' } = groups;
   const size = Number(`${digits.replaceAll(',', '')}.${decimals || 0}`);
   return { value: minus ? -size : size, before: before + before2, after, decimals: decimals.length };
+}
+
+export function unitOf({ before, after }: Quantity): string {
+  return `${before.replace('+', '').trim()} ${after.trim()}`.trim();
 }
 
 export function isMoney(quantity?: Quantity): boolean {
