@@ -108,10 +108,13 @@ test('of rows that belong together, the sums are compared', () => {
   });
 });
 
-test.each(['합계', '합  계', '총 합계', '소계 (원)', '평균', 'Grand total'])('a row named %s counts for none', (name) => {
-  const table = { ...salaries, rows: [...salaries.rows, [name, '', '', '6,400,000원']] };
-  expect(calculate('직원 월급을 다 합치면 얼마야?', [table])?.value).toBe('6,400,000원');
-});
+test.each(['합계', '합  계', '총 합계', '소계 (원)', '평균', 'Grand total'])(
+  'a row named %s counts for none',
+  (name) => {
+    const table = { ...salaries, rows: [...salaries.rows, [name, '', '', '6,400,000원']] };
+    expect(calculate('직원 월급을 다 합치면 얼마야?', [table])?.value).toBe('6,400,000원');
+  },
+);
 
 test.each([
   ['△100,000원', '6,300,000원'],
@@ -125,7 +128,14 @@ test.each([
 });
 
 test('pounds and dollars are not added up', () => {
-  const fees = { title: 'Licence fees', header: ['Licence', 'Fee'], rows: [['Map', '£20'], ['Font', '$30']] };
+  const fees = {
+    title: 'Licence fees',
+    header: ['Licence', 'Fee'],
+    rows: [
+      ['Map', '£20'],
+      ['Font', '$30'],
+    ],
+  };
   expect(calculate('What is the total of the licence fees?', [fees])).toBeUndefined();
 });
 

@@ -1,6 +1,6 @@
 import { createRequire } from 'node:module';
 import { createCanvas, GlobalFonts } from '@napi-rs/canvas';
-import { toNumber } from './table.ts';
+import { toNumber, widthOf } from './table.ts';
 
 const MAX_BARS = 20;
 const WIDTH = 960;
@@ -13,9 +13,10 @@ const font = 'Pretendard';
 
 /** Bars for the first column of numbers, named by the first other column; rejects a table without numbers. */
 export function drawChart(title: string, rows: readonly string[][]): Promise<Buffer> {
-  const columns = rows.reduce((most, { length }) => Math.max(most, length), 0);
   const numbersIn = (column: number) => rows.filter((row) => toNumber(row[column]) !== undefined).length;
-  const column = Array.from({ length: columns }, (_, i) => i).find((i) => numbersIn(i) > rows.length / 2);
+  const column = Array.from({ length: widthOf(rows) }, (_, i) => i).find(
+    (i) => numbersIn(i) > rows.length / 2,
+  );
   if (column === undefined) throw new Error('There are no numbers to draw');
   const names = column === 0 ? 1 : 0;
   const bars = rows

@@ -1,5 +1,6 @@
 import { sentencesIn } from '../../canvases/revising/sentences.ts';
 import { type Block, BULLET } from '../../processing/markup-blocks.ts';
+import { widthOf } from './table.ts';
 
 /** Room below the title of a slide, in points. */
 const ROOM = { width: 630, height: 250 };
@@ -58,7 +59,7 @@ function splitTable([heading = [], ...rows]: readonly string[][]): Block[] {
 
 function heightOf(block: Block): number {
   if (block.kind !== 'table') return linesOf(block.text, ROOM.width) * LINE + GAP;
-  const columns = Math.max(...block.rows.map(({ length }) => length), 1);
+  const columns = Math.max(widthOf(block.rows), 1);
   const heights = block.rows.map(
     (cells) => Math.max(1, ...cells.map((cell) => linesOf(cell, ROOM.width / columns - GAP))) * LINE + GAP,
   );

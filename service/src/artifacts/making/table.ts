@@ -1,3 +1,4 @@
+import { readQuantity } from '../../answers/tables/quantity.ts';
 import type { Block } from '../../processing/markup-blocks.ts';
 
 const columnNames = { ko: ['항목', '내용'], en: ['Subject', 'Text'] };
@@ -6,7 +7,7 @@ const columnNames = { ko: ['항목', '내용'], en: ['Subject', 'Text'] };
 export function toTable(blocks: readonly Block[]): string[][] {
   const rows = blocks.flatMap((block) => (block.kind === 'table' ? block.rows : []));
   if (rows.length > 0) {
-    const width = rows.reduce((most, { length }) => Math.max(most, length), 0);
+    const width = widthOf(rows);
     return rows.map((cells) => Array.from({ length: width }, (_, column) => cells[column] ?? ''));
   }
   let heading = '';
@@ -18,8 +19,11 @@ export function toTable(blocks: readonly Block[]): string[][] {
   return [columnNames[isKorean ? 'ko' : 'en'], ...texts];
 }
 
+export function widthOf(rows: readonly (readonly string[])[]): number {
+  return rows.reduce((most, { length }) => Math.max(most, length), 0);
+}
+
 /** The number that a cell states, with its currency or unit; undefined for any other text. */
 export function toNumber(cell = ''): number | undefined {
-  const [, digits] = /^[^\p{L}\d-]{0,2}(-?\d[\d,]*(?:\.\d+)?)\s*[\p{L}%]{0,4}$/u.exec(cell.trim()) ?? [];
-  return digits ? Number(digits.replaceAll(',', '')) : undefined;
+  return readQuantity(cell)?.value;
 }

@@ -30,9 +30,11 @@ export function findPart({ blocks, hasMarks }: FileText, part?: FilePart): Piece
 }
 
 export function isSameText(pieces: readonly Piece[], others: readonly Piece[]): boolean {
+  // The same number stands in many rows, whose first cells tell them apart.
+  const wordsOf = (piece: Piece) => [textOf(piece), piece.holder.row?.[0]].join('\n');
   return (
     pieces.length === others.length &&
-    pieces.every((piece, i) => textOf(piece) === textOf(others[i] as Piece))
+    pieces.every((piece, i) => wordsOf(piece) === wordsOf(others[i] as Piece))
   );
 }
 

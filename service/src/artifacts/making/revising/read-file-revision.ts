@@ -26,7 +26,9 @@ export function readFileRevision(request: string, isOfCells: boolean): FileRevis
 
 /** What only files can be asked for. */
 function readOwn(text: string, isOfCells: boolean): FileRevision | undefined {
-  return readRows(text) ?? readWhole(text) ?? (isOfCells ? (readCalculation(text) ?? readValue(text)) : undefined);
+  return (
+    readRows(text) ?? readWhole(text) ?? (isOfCells ? (readCalculation(text) ?? readValue(text)) : undefined)
+  );
 }
 
 function readRows(text: string): FileRevision | undefined {

@@ -169,4 +169,41 @@ test('a part that reads differently in the newest version stays as it is', () =>
   expect(revise(cells('B2'))).toEqual(
     table([['Part', 'Price', 'Stock'], ['Valve', '1', '2'], ['Nut', '5', '1'], ...prices.slice(2)]),
   );
+  // In the newest version, another part has the price that was chosen.
+  const seen = table([...prices.slice(0, 2), ['Bolt', '5', '1']]);
+  expect(reviseContent(newest(), 'csv', { part: cells('B3'), seen }, { kind: 'delete' })).toBe('changed');
+});
+
+function withTotal(amounts: readonly string[]): string | undefined {
+  const rows = [['Item', 'Amount'], ...amounts.map((amount, i) => [`No. ${i}`, amount]), ['Subtotal', '7']];
+  const revision = revisionOf('Add a total row', true);
+  const content = { title: '', blocks: [{ kind: 'table' as const, rows }] };
+  const revised = reviseContent(content, 'csv', { part: cells('B2') }, revision);
+  const [table] = typeof revised === 'object' ? revised.blocks : [];
+  return table?.kind === 'table' ? table.rows.at(-1)?.[1] : undefined;
+}
+
+test.each([
+  [['5', '−2'], '3'],
+  [['△500원', '1,200원'], '700원'],
+  [['1', '0.125'], '1.125'],
+  [['£5', '$5'], ''],
+  [['5', '2 to 3'], ''],
+  [['5', ''], '5'],
+])('the total of %j is "%s"', (amounts, total) => expect(withTotal(amounts)).toBe(total));
+
+test('a very long table gets a total, too', () => {
+  expect(withTotal(Array.from({ length: 200_000 }, () => '1'))).toBe('200000');
+});
+
+test.each([
+  ['−5', '−5.5'],
+  ['△1,000원', '△1,100원'],
+  ['-$20', '-$22'],
+])('%s raised by 10%% is %s', (amount, raised) => {
+  const content = { title: '', blocks: [{ kind: 'table' as const, rows: [[amount]] }] };
+  const revision = revisionOf('Raise it by 10%', true);
+  expect(reviseContent(content, 'csv', { part: cells('A1') }, revision)).toMatchObject({
+    blocks: [{ rows: [[raised]] }],
+  });
 });

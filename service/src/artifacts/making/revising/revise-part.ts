@@ -1,7 +1,9 @@
+import { isSummaryRow } from '../../../answers/tables/is-summary-row.ts';
+import { readQuantity, unitOf } from '../../../answers/tables/quantity.ts';
 import { findWording, withoutBlank } from '../../../canvases/revising/replace-wording.ts';
 import { sentencesIn } from '../../../canvases/revising/sentences.ts';
 import { type Block, BULLET } from '../../../processing/markup-blocks.ts';
-import { toNumber } from '../table.ts';
+import { toNumber, widthOf } from '../table.ts';
 import { isWhole, type Piece, textOf, writePiece } from './piece.ts';
 import type { FileRevision } from './read-file-revision.ts';
 
@@ -67,7 +69,10 @@ function replace(
     const text = textOf(piece);
     // A spreadsheet may group the digits of a number differently than the file.
     const isNumber = piece.holder.row && number !== undefined && toNumber(text) === number;
-    const written = isDigits(from) && isDigits(to) ? text.replace(/-?\d[\d,.]*/, to) : to;
+    const written =
+      isDigits(from) && isDigits(to)
+        ? text.replace(/[-−–△]?(\p{Sc}?)\d[\d,.]*/u, (_, currency) => currency + to)
+        : to;
     const changes = isNumber ? [{ start: 0, end: text.length, text: written }] : findWording(text, from, to);
     if (changes.length === 0) continue;
     isFound = true;
@@ -121,25 +126,27 @@ function calculate(
   pieces: readonly Piece[],
   { factor, summand }: Extract<FileRevision, { kind: 'calculate' }>,
 ): Hindrance | undefined {
-  const numbers = pieces.filter((piece) => toNumber(textOf(piece)) !== undefined);
-  for (const piece of numbers) {
-    const text = textOf(piece);
-    const changed = (toNumber(text) ?? 0) * factor + summand;
-    writePiece(
-      piece,
-      text.replace(/-?\d[\d,.]*/, (digits) => formattedLike(digits, changed)),
-    );
+  let isFound = false;
+  for (const piece of pieces) {
+    const quantity = readQuantity(textOf(piece));
+    if (!quantity) continue;
+    isFound = true;
+    writePiece(piece, writtenLike(textOf(piece), quantity.value * factor + summand));
   }
-  return numbers.length > 0 ? undefined : 'noNumbers';
+  return isFound ? undefined : 'noNumbers';
 }
 
-function formattedLike(digits: string, value: number): string {
-  const decimals = digits.split('.')[1]?.length ?? 0;
-  return value.toLocaleString('en-US', {
-    minimumFractionDigits: decimals,
-    maximumFractionDigits: Math.max(decimals, 2),
-    useGrouping: digits.includes(','),
+/** With the unit of a cell, and its way of grouping digits. */
+function writtenLike(cell: string, value: number, decimals = 2): string {
+  const like = readQuantity(cell) ?? { before: '', after: '', decimals: 0 };
+  const size = Math.abs(value).toLocaleString('en-US', {
+    minimumFractionDigits: like.decimals,
+    maximumFractionDigits: Math.max(like.decimals, decimals),
+    useGrouping: cell.includes(','),
   });
+  if (value >= 0) return `${like.before}${size}${like.after}`;
+  const minus = /[-−–△]/.exec(cell)?.[0] ?? '-';
+  return `${minus}${like.before.replace('+', '')}${size}${like.after}`;
 }
 
 function makeList(
@@ -185,22 +192,31 @@ function addRow(
 ): Hindrance | undefined {
   const { block, row } = pieces.findLast(({ holder }) => holder.row)?.holder ?? {};
   if (block?.kind !== 'table' || !row) return 'noRows';
-  const width = Math.max(...block.rows.map(({ length }) => length));
+  const width = widthOf(block.rows);
   if (cells.length > width) return 'tooManyCells';
   const chosen = new Set(pieces.map(({ holder }) => holder.row));
-  const [heading] = block.rows;
-  const summed = block.rows.filter((one) => one !== heading && (chosen.size === 1 || chosen.has(one)));
+  const isOfAll = isTotal && chosen.size === 1;
+  const [, ...others] = block.rows;
+  const summed = others.filter((one) => !isSummaryRow(one) && (isOfAll || chosen.has(one)));
   const added = Array.from({ length: width }, (_, column) => {
     return cells[column] ?? (isTotal ? sumOf(summed.flatMap((one) => one[column] || [])) : '');
   });
-  block.rows.splice(block.rows.indexOf(row) + 1, 0, added);
+  block.rows.splice(isOfAll ? block.rows.length : block.rows.indexOf(row) + 1, 0, added);
   return undefined;
 }
 
-/** Empty unless all cells are numbers. */
+/** Empty unless all cells are numbers with the same unit. */
 function sumOf(cells: readonly string[]): string {
-  const sum = cells.reduce((total, cell) => total + (toNumber(cell) ?? Number.NaN), 0);
-  return cells.length === 0 || Number.isNaN(sum) ? '' : formattedLike(cells[0] ?? '', sum);
+  const quantities = cells.map(readQuantity);
+  const [first] = quantities;
+  if (!first) return '';
+  let [sum, decimals] = [0, 2];
+  for (const quantity of quantities) {
+    if (!quantity || unitOf(quantity) !== unitOf(first)) return '';
+    sum += quantity.value;
+    decimals = Math.max(decimals, quantity.decimals);
+  }
+  return writtenLike(cells.find((cell) => cell.includes(',')) ?? cells[0] ?? '', sum, decimals);
 }
 
 function deleteRows(blocks: Block[], pieces: readonly Piece[]): undefined {
