@@ -127,7 +127,7 @@ test.each([
   expect(calculate('직원 월급을 다 합치면 얼마야?', [table])?.value).toBe(sum);
 });
 
-test('pounds and dollars are not added up', () => {
+test('pounds and dollars are neither added up nor compared', () => {
   const fees = {
     title: 'Licence fees',
     header: ['Licence', 'Fee'],
@@ -137,6 +137,16 @@ test('pounds and dollars are not added up', () => {
     ],
   };
   expect(calculate('What is the total of the licence fees?', [fees])).toBeUndefined();
+  const orders = {
+    title: 'Orders',
+    header: ['Supplier', 'Price'],
+    rows: [
+      ['Wren', '£20'],
+      ['Wren', '£10'],
+      ['Finch', '$31'],
+    ],
+  };
+  expect(calculate('Which supplier had the highest price of orders?', [orders])).toBeUndefined();
 });
 
 test('"last year" is the one before this', () => {

@@ -175,6 +175,7 @@ function carryOut<T extends Table>(
   rated: Rated<T>,
 ): Calculation<T> | undefined {
   const { groups, rows, ...others } = rated;
+  if (rated.column && !isOfOneKind(rated.column, rated)) return undefined;
   if (groups) {
     const sums = [...Map.groupBy(rows, (row) => groups.cells[row] ?? '')].flatMap(([group, rows]) => {
       const sum = group && carryOut({ operation: rated.column ? 'sum' : 'count' }, { ...others, rows });
@@ -186,20 +187,14 @@ function carryOut<T extends Table>(
   }
   const { column, ...told } = others;
   if (!column) return { ...told, operation, value: `${rows.length}`, rows, winners: [] };
-  // Without an amount such as "▲500" or "about 20 to 30" the result would be wrong.
-  const isUnread = (row: number) =>
-    !column.quantities[row] && /\d/.test(told.table.rows[row]?.[column.number] ?? '');
-  if (rows.some(isUnread)) return undefined;
   const filled = rows.flatMap((row) => {
     const quantity = column.quantities[row];
     return quantity ? { row, quantity } : [];
   });
   const [first] = filled;
-  // Kilograms and grams don't add up, nor do pounds and dollars.
-  const unit = first && unitOf(first.quantity);
-  if (!first || filled.some(({ quantity }) => unitOf(quantity) !== unit)) return undefined;
-  // Nor do shares of different things.
-  if (unit === '%' && (operation === 'sum' || operation === 'count')) return undefined;
+  if (!first) return undefined;
+  // Shares of different things don't add up.
+  if (unitOf(first.quantity) === '%' && (operation === 'sum' || operation === 'count')) return undefined;
   const values = filled.map(({ quantity }) => quantity.value);
   const sum = values.reduce((all, value) => all + value, 0);
   const ranked = [...new Set(values)].sort((a, b) => (operation === 'most' ? b - a : a - b));
@@ -220,4 +215,18 @@ function carryOut<T extends Table>(
     winners: isComparing ? filled.flatMap(({ row, quantity }) => (quantity.value === result ? row : [])) : [],
     place: isComparing ? place : undefined,
   };
+}
+
+/**
+ * Kilograms can't be added to grams or compared with them, nor pounds with dollars. Without an amount that can't be read,
+ * such as "▲500" or "20 to 30", the result would be wrong, too.
+ */
+function isOfOneKind({ number, quantities }: Column, { table, rows }: Pick<Rated<Table>, 'table' | 'rows'>) {
+  const kinds = rows.flatMap((row) => {
+    const quantity = quantities[row];
+    const cell = table.rows[row]?.[number] ?? '';
+    if (quantity) return unitOf(quantity);
+    return /\d/.test(cell) ? cell : [];
+  });
+  return new Set(kinds).size <= 1;
 }
