@@ -1,6 +1,11 @@
 import { atom } from 'jotai';
 import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
-import { folderStateAtom } from './project.ts';
+import {
+  folderStateAtom,
+  hasActiveProjectAtom,
+  isProjectLoadingAtom,
+  projectLoadFailedAtom,
+} from './project.ts';
 
 export interface FileNode {
   name: string;
@@ -83,4 +88,12 @@ export const docIdToMd5Atom = atom((get) => {
   return (
     documents && new Map([...documents.values()].map(({ documentId, md5Hash }) => [documentId, md5Hash]))
   );
+});
+
+/** A page that has just been loaded can't tell yet which file holds a document. */
+export const areDocumentsAwaitedAtom = atom((get) => {
+  if (get(isServiceAwayAtom) || get(projectLoadFailedAtom)) return false;
+  if (get(isProjectLoadingAtom) || get(isFileTreeAwaitedAtom)) return true;
+  const areHashesAwaited = get(pathToMd5Atom) === null && get(isLocalSyncingAtom);
+  return areHashesAwaited || (get(hasActiveProjectAtom) && get(md5ToDocumentAtom) === null);
 });

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { toast } from 'sonner';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
@@ -9,7 +10,7 @@ import {
   panelMapAtom,
 } from '#renderer/features/panels/panels.ts';
 import { md5ToDocumentAtom, pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
-import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import { DocumentHighlighter, watchActivePanelHighlight } from './document-highlighter.ts';
@@ -121,6 +122,20 @@ test('the stored passage is shown also if it takes long to see that the document
   void openReference(highlighter, refer({ document_id: 2 }));
   await vi.advanceTimersByTimeAsync(3000);
   expect(pageStore.get(activePanelAtom)?.type).toBe('evidence');
+});
+
+test('in a page that has just been loaded, a reference waits for what is known of the folder', async () => {
+  const documents = pageStore.get(md5ToDocumentAtom);
+  pageStore.set(projectPathAtom, '/documents');
+  pageStore.set(projectIdAtom, null);
+  pageStore.set(md5ToDocumentAtom, null);
+  onTestFinished(() => pageStore.set(projectPathAtom, null));
+  void openReference(highlighter, refer());
+  pageStore.set(projectIdAtom, 1);
+  await setImmediate();
+  expect(pageStore.get(activePanelAtom)).toBeNull();
+  pageStore.set(md5ToDocumentAtom, documents);
+  await untilShown('1');
 });
 
 test('an error is shown if the passage can’t be shown', async () => {

@@ -1,6 +1,11 @@
 import { atom } from 'jotai';
 import { panelMapAtom } from '#renderer/features/panels/panels.ts';
-import { docIdToMd5Atom, md5ToPathsAtom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
+import {
+  areDocumentsAwaitedAtom,
+  docIdToMd5Atom,
+  md5ToPathsAtom,
+  syncablePathsAtom,
+} from '#renderer/features/project/documents.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
@@ -21,6 +26,7 @@ const citedPathsAtom = atom((get) => (documentId: number): readonly string[] => 
 
 /** The same, but only if the file has not changed since its folder was last scanned. */
 export async function findCitedPath(documentId: number): Promise<string | undefined> {
+  await untilDocumentsAreKnown();
   const projectId = pageStore.get(projectIdAtom);
   const md5 = pageStore.get(docIdToMd5Atom)?.get(documentId);
   for (const path of pageStore.get(citedPathsAtom)(documentId)) {
@@ -29,4 +35,14 @@ export async function findCitedPath(documentId: number): Promise<string | undefi
     if (!answer.ok || answer.data) return path;
   }
   return undefined;
+}
+
+async function untilDocumentsAreKnown(): Promise<void> {
+  // One change may come with others that undo it.
+  while (pageStore.get(areDocumentsAwaitedAtom)) {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    const stop = pageStore.sub(areDocumentsAwaitedAtom, resolve);
+    await promise;
+    stop();
+  }
 }
