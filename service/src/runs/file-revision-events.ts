@@ -5,7 +5,6 @@ import { artifactAnswer } from '../artifacts/artifact-answer.ts';
 import type { ArtifactStore, StoredArtifact } from '../artifacts/artifact-store.ts';
 import type { Artifacts } from '../artifacts/artifacts.ts';
 import { type FileRevision, readFileRevision } from '../artifacts/making/revising/read-file-revision.ts';
-import { isSheet } from '../artifacts/making/revising/revise-content.ts';
 import type { PartRevision } from '../artifacts/making/revising/revise-part.ts';
 import { fileRevisionTexts } from '../artifacts/making/revising/texts.ts';
 import { withoutTags } from '../conversations/tags.ts';
@@ -25,7 +24,10 @@ export function readFileChange(request: string, { part }: FileTarget): FileRevis
   const wish = withoutTags(request);
   if (findLimit(wish)) return undefined;
   const revision = readFileRevision(wish, part?.kind === 'cells');
-  if (!part && typeof revision === 'object' && revision.kind === 'add') return undefined;
+  if (typeof revision === 'object' && revision.kind === 'add') {
+    if (!part) return undefined;
+    if (part.kind === 'cells') return 'unknown';
+  }
   return revision === 'unknown' && readWish(wish).file ? undefined : revision;
 }
 
@@ -49,7 +51,6 @@ export async function* fileRevisionEvents(
 ): AsyncGenerator<Said> {
   const texts = fileRevisionTexts[language];
   const chosen = artifactStore.byId(target.artifact_id) as StoredArtifact;
-  if (asked.kind === 'add' && isSheet(chosen.format)) return yield texts.noParagraphs;
   const quotes = asked.kind === 'add' ? yield* findQuotes(asked.about) : [];
   if (asked.kind === 'add' && quotes.length === 0) return yield texts.nothingFound;
   const revision: PartRevision =

@@ -16,7 +16,10 @@ const reportedEndings = [
 
 /** The statement that an order dictates: "the office is closed" in "add that the office is closed". */
 export function dictatedStatement(order: string): string | undefined {
-  const text = order.trim().replace(/[.!?~]+$/, '');
+  const text = order
+    .trim()
+    .replace(/[.!?~]+$/, '')
+    .replace(/^(여기|(이|맨) ?(뒤|아래|밑|끝|다음))에(다가?)? /, '');
   const [, quoted] =
     /^(?:add|insert|append|include|write|put)(?: the (?:sentence|words|line|text))?:? ["“](.+)["”]$/i.exec(
       text,

@@ -23,6 +23,7 @@ test.each([
   ['제목을 회의 결과로 바꿔 줘', { kind: 'heading', text: '회의 결과' }],
   ['비용을 줄이면 이익이 늘어난다고 추가해 줘', { kind: 'write', text: '비용을 줄이면 이익이 늘어난다.' }],
   ['월요일은 휴관일이라고 추가해 줘', { kind: 'write', text: '월요일은 휴관일이다.' }],
+  ['이 뒤에 반려동물은 금지라고 추가해 줘', { kind: 'write', text: '반려동물은 금지다.' }],
   ['Please add that entry is free for children.', { kind: 'write', text: 'Entry is free for children.' }],
   ['Replace Friday with Monday', { kind: 'replace', from: 'Friday', to: 'Monday' }],
   ['Please change "30 days" to "14 days".', { kind: 'replace', from: '30 days', to: '14 days' }],

@@ -59,9 +59,9 @@ interface Letter {
 /** Compares letters only, because a preview breaks lines and separates cells in its own way. */
 function passageIn(text: FileText, { text: wanted, before, after }: Passage): Piece[] | NotFound {
   const { letters, places } = lettersIn(text);
-  const sought = withoutSpace(wanted);
+  const sought = comparable(wanted);
   if (!sought) return 'missing';
-  const [shownBefore, shownAfter] = [reversed(withoutSpace(before)), withoutSpace(after)];
+  const [shownBefore, shownAfter] = [reversed(comparable(before)), comparable(after)];
   const found: { start: number; fit: number }[] = [];
   for (let start = letters.indexOf(sought); start >= 0; start = letters.indexOf(sought, start + 1)) {
     const end = start + sought.length;
@@ -85,10 +85,10 @@ function lettersIn({ blocks, hasMarks }: FileText): { letters: string; places: L
     const shown = hasMarks && block.kind !== 'table' ? markedText(block) : text;
     const markLength = shown.length - text.length;
     for (let i = 0; i < shown.length; i++) {
-      const letter = withoutSpace(shown[i] ?? '');
-      if (!letter) continue;
-      letters.push(letter);
-      places.push({ holder, offset: Math.max(0, i - markLength), isMark: i < markLength });
+      for (const letter of comparable(shown[i] ?? '')) {
+        letters.push(letter);
+        places.push({ holder, offset: Math.max(0, i - markLength), isMark: i < markLength });
+      }
     }
   }
   return { letters: letters.join(''), places };
@@ -104,9 +104,9 @@ function piecesOf(places: readonly Letter[]): Piece[] {
   return pieces;
 }
 
-/** Also without the signs that allow a long word to break. */
-function withoutSpace(text: string): string {
-  return text.replace(/[\s\u200b]+/g, '');
+/** Without spaces and the signs that allow a long word to break. A preview may also show "m²" for "㎡". */
+function comparable(text: string): string {
+  return text.normalize('NFKD').replace(/[\s\u200b]+/g, '');
 }
 
 function commonLength(one: string, other: string): number {

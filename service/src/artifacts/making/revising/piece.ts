@@ -3,8 +3,10 @@ import type { Block } from '../../../processing/markup-blocks.ts';
 /** Holds a text of a file: that of a paragraph, a heading or a cell. */
 export interface TextHolder {
   readonly block: Block;
-  /** The row of a cell. */
+  /** Of a cell. */
   readonly row?: string[];
+  /** Of a cell: what the first row of its table has in its column. */
+  readonly heading?: string;
   text: string;
 }
 
@@ -36,6 +38,7 @@ export function cellIn(block: Block, row: string[], column: number): TextHolder 
   return {
     block,
     row,
+    heading: block.kind === 'table' ? block.rows[0]?.[column] : undefined,
     get text() {
       return row[column] ?? '';
     },

@@ -45,7 +45,10 @@ function readRows(text: string): FileRevision | undefined {
   const [, after] =
     /^(?:add|insert|append) (?:an?|another|one|the) (?:(?:new|more|empty|blank) )?row\b(.*)$/i.exec(order) ??
     [];
-  const [, total] = /^(?:add|insert|append) (?:an?|the) (total|sum)s?(?: row)?\b/i.exec(order) ?? [];
+  const [, total] =
+    /^(?:add|insert|append) (?:an?|the) (total|sum)s?(?: row)?\b/i.exec(order) ??
+    /^(합계|총계|총합)(?:를|을|도)? ?(?:추가|넣|구해|계산|더해)/.exec(order) ??
+    [];
   const [, inserted] = /^(?:add|insert|append) (.+) as an? (?:new )?row$/i.exec(order) ?? [];
   const said = total ?? before ?? after ?? inserted;
   if (said === undefined) return undefined;
@@ -67,11 +70,21 @@ function valuesIn(text: string): string[] {
 const down =
   /(내려|내리|인하|낮춰|낮추|줄여|줄이|깎아|감소|할인|빼)|^(reduce|lower|decrease|cut|drop|subtract)\b/i;
 
+const multiples: readonly [RegExp, number][] = [
+  [/^(.* )?(두|2) ?배로/, 2],
+  [/^(.* )?(절반|반)으로/, 0.5],
+  [/^double\b/i, 2],
+  [/^halve\b/i, 0.5],
+];
+
 function readCalculation(text: string): FileRevision | undefined {
+  const [, multiple] = multiples.find(([pattern]) => pattern.test(text)) ?? [];
+  if (multiple !== undefined) return { kind: 'calculate', factor: multiple, summand: 0 };
   const [, amount = '', unit] =
     /(?:^|[\s을를])(\d[\d,.]*) ?(%|퍼센트|프로)?(?:원|달러|개)?(?:만큼|씩)?(?:을|를)? ?(?:올려|올리|인상|높여|높이|늘려|늘리|더해|내려|내리|인하|낮춰|낮추|줄여|줄이|깎아|감소|할인|빼)\S*( ?(?:줘|주세요|주십시오|줄래요?))?$/.exec(
       text,
     ) ??
+    /^add [£$€₩]?(\d[\d,.]*) to (?:each|all|every|it|this|these|them)\b/i.exec(text) ??
     /^(?:increase|raise|reduce|lower|decrease|cut|drop)\b.* by [£$€₩]?(\d[\d,.]*) ?(%|per ?cent)?$/i.exec(
       text,
     ) ??
@@ -109,12 +122,13 @@ const ENTRY = `['"‘“].+['"’”]|${NUMBER}`;
 const values: readonly RegExp[] = [
   /^(?:(?:이|그|선택한) ?)?(?:값|숫자|금액|가격|수량|날짜|이름|단어)들?(?:을|를|은|는) (.+?)(?:이라고|라고|으로|로) (?:모두 |다 )?(?:바꿔|바꾸|고쳐|수정|변경|해|써)/,
   new RegExp(
-    `^(?:모두 |다 )?(${NUMBER})(?:으로|로) (?:모두 |다 )?(?:바꿔|바꾸|고쳐|수정|변경|해|써|채워|만들)`,
+    `^(?:(?:이거|이걸|이것을?|모두|전부|다) )*(${NUMBER})(?:으로|로) (?:모두 |다 )?(?:바꿔|바꾸|고쳐|수정|변경|해|써|채워|만들|올려|내려|낮춰|맞춰)`,
     'u',
   ),
   new RegExp(`^(?:여기(?:에|에다)? ?)?(${ENTRY})(?:이라고|라고|을|를)? ?(?:써|쓰|적어|입력|넣어|채워)`, 'u'),
   /^(?:set|change|correct) (?:the|this|these) (?:values?|numbers?|figures?|amounts?|cells?) to (.+)$/i,
-  /^set (?:it|this|that|them|these) to (.+)$/i,
+  /^set (?:it|this|that|them|these|all|everything) to (.+)$/i,
+  new RegExp(`^(?:change|set)(?: all| everything)? to (${ENTRY})$`, 'iu'),
   new RegExp(`^make (?:it|this|that|them|these) (${NUMBER})$`, 'iu'),
   new RegExp(`^(?:enter|type|write|put) (${ENTRY})(?: (?:here|in|there|into).*)?$`, 'iu'),
   // The new value alone. "3월은" asks about March.
@@ -123,7 +137,7 @@ const values: readonly RegExp[] = [
 
 function readValue(text: string): FileRevision | undefined {
   const [value] = values.flatMap((pattern) => pattern.exec(text)?.[1] ?? []);
-  return value ? { kind: 'replace', to: unquoted(value) } : undefined;
+  return value ? { kind: 'replace', to: value === 'zero' ? '0' : unquoted(value) } : undefined;
 }
 
 const unquoted = (text: string) =>

@@ -49,6 +49,8 @@ test.each<[string, string, unknown]>([
   ['B2', 'Change it to 9,000', [4, ['Valve', '9,000', '2']]],
   ['B2:C4', 'Replace 8700 with 9000', [4, ['Valve', '9000', '2']]],
   ['B2:B3', 'Replace 400 with 500', [4, ['Filter', '500', '10']]],
+  ['B2', 'Change the price to 5', [4, ['Valve', '5', '2']]],
+  ['B1:B2', 'Replace price with cost', [4, ['Part', 'cost', 'Stock']]],
   ['B2:C3', 'Replace 70 with 80', 'wordingMissing'],
   ['C2:C3', 'Replace 8700 with 9000', 'wordingMissing'],
   ['B1:B3', 'Raise the prices by 10%', [4, ['Valve', '9,570', '2'], ['Filter', '440', '10']]],
@@ -152,6 +154,11 @@ test.each<[string, FilePart | undefined, string, unknown]>([
   ],
   ['that is no slide', { kind: 'slide', number: 4 }, 'Delete it', 'missing'],
 ])('a passage %s', (_what, part, request, expected) => expect(reviseText(part, request)).toEqual(expected));
+
+test('a passage is found although its preview shows other signs', () => {
+  const part = passage('90 a night. Ask ﬁrst.', 'Up to');
+  expect(reviseText(part, 'Delete it')).toEqual([hotels, 'Up to Keep the bill.', ask, trains, rail]);
+});
 
 test('the title can be chosen, too, and stays one', () => {
   const content = { title: 'Travel', blocks: structuredClone(rules) };

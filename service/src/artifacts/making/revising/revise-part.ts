@@ -56,33 +56,39 @@ function replace(
   pieces: readonly Piece[],
   { from, to }: Extract<FileRevision, { kind: 'replace' }>,
 ): Hindrance | undefined {
-  if (from === undefined) {
-    for (const [i, piece] of pieces.entries()) {
-      if (i === 0 || piece.holder.row) writePiece(piece, to);
-      else remove(blocks, piece);
-    }
-    return undefined;
+  if (from === undefined) return rewrite(blocks, pieces, to);
+  const changed = pieces.filter((piece) => replaceWording(blocks, piece, from, to));
+  if (changed.length > 0) return undefined;
+  // "The price" is also what stands in the column of that name.
+  const name = from.toLowerCase().replace(/^the /, '');
+  const named = pieces.filter(({ holder }) => holder.heading?.trim().toLowerCase() === name);
+  return named.length > 0 ? rewrite(blocks, named, to) : 'wordingMissing';
+}
+
+function rewrite(blocks: Block[], pieces: readonly Piece[], text: string): undefined {
+  for (const [i, piece] of pieces.entries()) {
+    if (i === 0 || piece.holder.row) writePiece(piece, text);
+    else remove(blocks, piece);
   }
+}
+
+/** Returns whether the text has the wording. */
+function replaceWording(blocks: Block[], piece: Piece, from: string, to: string): boolean {
+  const text = textOf(piece);
+  // A spreadsheet may group the digits of a number differently than the file.
   const number = toNumber(from);
-  let isFound = false;
-  for (const piece of pieces) {
-    const text = textOf(piece);
-    // A spreadsheet may group the digits of a number differently than the file.
-    const isNumber = piece.holder.row && number !== undefined && toNumber(text) === number;
-    const written =
-      isDigits(from) && isDigits(to)
-        ? text.replace(/[-−–△]?(\p{Sc}?)\d[\d,.]*/u, (_, currency) => currency + to)
-        : to;
-    const changes = isNumber ? [{ start: 0, end: text.length, text: written }] : findWording(text, from, to);
-    if (changes.length === 0) continue;
-    isFound = true;
-    for (const change of changes.reverse()) {
-      const [start, end] = [piece.start + change.start, piece.start + change.end];
-      writePiece({ ...piece, start, end }, change.text);
-    }
-    if (!piece.holder.text.trim()) remove(blocks, piece);
+  const isNumber = piece.holder.row && number !== undefined && toNumber(text) === number;
+  const written =
+    isDigits(from) && isDigits(to)
+      ? text.replace(/[-−–△]?(\p{Sc}?)\d[\d,.]*/u, (_, currency) => currency + to)
+      : to;
+  const changes = isNumber ? [{ start: 0, end: text.length, text: written }] : findWording(text, from, to);
+  for (const change of changes.toReversed()) {
+    const [start, end] = [piece.start + change.start, piece.start + change.end];
+    writePiece({ ...piece, start, end }, change.text);
   }
-  return isFound ? undefined : 'wordingMissing';
+  if (changes.length > 0 && !piece.holder.text.trim()) remove(blocks, piece);
+  return changes.length > 0;
 }
 
 const isDigits = (text: string) => /^-?[\d,.]+$/.test(text);
