@@ -74,6 +74,26 @@ test.each(['pdf', 'docx'] as const)(
   },
 );
 
+test('numbered lists in a Word file continue below nested ones, and begin anew after other text', async () => {
+  const inner = '<ol><li><p>a</p></li></ol>';
+  const list = `<ol><li><p>1</p>${inner}</li><li><p>2</p>${inner}<p>-</p>${inner}</li></ol>`;
+  const path = await exported('docx', `${list}<p>-</p>${list}`);
+  const text = strFromU8(unzipSync(await readFile(path))['word/document.xml'] ?? new Uint8Array());
+  const lists = Array.from(
+    text.matchAll(/w:ilvl w:val="(\d)"\/><w:numId w:val="(\d+)"/g),
+    ([, level, id]) => [id, level],
+  );
+  const [one, two, three, four] = [...new Set(lists.map(([id]) => id))];
+  const listOf = (own?: string, other?: string) => [
+    [own, '0'],
+    [own, '1'],
+    [own, '0'],
+    [own, '1'],
+    [other, '1'],
+  ];
+  expect(lists).toEqual([...listOf(one, two), ...listOf(three, four)]);
+});
+
 test('a Word file contains the line height, the size of pictures and emphasised borders', async () => {
   const pixel =
     'iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAEElEQVR4nGNgYPgPR0hMZA4AQ9sH+eLP7T4AAAAASUVORK5CYII=';

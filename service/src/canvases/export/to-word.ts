@@ -44,15 +44,27 @@ const strong = { style: BorderStyle.SINGLE, size: 12, color: '6B7280' };
 
 type Child = Paragraph | Table;
 
-/** Counts the lists. Without a number of its own, a numbered list would continue the one before it. */
+type ListStyle = INumberingOptions['config'][number];
+
+/** What the document needs for its lists. */
 interface Numbering {
-  lists: number;
+  styles: Map<string, ListStyle>;
+  /** Without an instance of its own, a numbered list would continue the one before it. */
+  instances: number;
+}
+
+/** The numbers of a list, which those of the lists within it are a part of. */
+interface Numbers {
+  reference: string;
+  instance: number;
 }
 
 export function toWord(blocks: readonly RichBlock[]): Promise<Buffer> {
   const font = { ascii: 'Arial', hAnsi: 'Arial', cs: 'Arial', eastAsia: 'Malgun Gothic' };
+  const numbering: Numbering = { styles: new Map([['bullets', toLevels('bullets')]]), instances: 0 };
+  const children = toChildren(blocks, numbering);
   const document = new Document({
-    numbering: { config: [toLevels('bullets'), ...startsIn(blocks).map(toNumbers)] },
+    numbering: { config: [...numbering.styles.values()] },
     styles: {
       default: {
         document: {
@@ -72,35 +84,30 @@ export function toWord(blocks: readonly RichBlock[]): Promise<Buffer> {
         heading6: headingStyle(11),
       },
     },
-    sections: [{ children: toChildren(blocks, { lists: 0 }) }],
+    sections: [{ children }],
   });
   return Packer.toBuffer(document);
 }
 
-const toNumbers = (start: number) => toLevels(`numbers from ${start}`, start);
-
 /** Without a number to start from, the levels have bullets. */
-function toLevels(reference: string, start?: number): INumberingOptions['config'][number] {
+function toLevels(reference: string, first?: { start: number; level: number }): ListStyle {
   const levels = Array.from({ length: DEEPEST_LEVEL + 1 }, (_, level) => ({
     level,
-    start,
-    format: start === undefined ? LevelFormat.BULLET : ofLevel(numberings, level),
-    text: start === undefined ? ofLevel(bullets, level) : `%${level + 1}.`,
+    start: first?.level === level ? first.start : 1,
+    format: first ? ofLevel(numberings, level) : LevelFormat.BULLET,
+    text: first ? `%${level + 1}.` : ofLevel(bullets, level),
     alignment: AlignmentType.START,
     style: { paragraph: { indent: { left: INDENT * (level + 1), hanging: INDENT } } },
   }));
   return { reference, levels };
 }
 
-/** The different numbers with which lists begin. */
-function startsIn(blocks: readonly RichBlock[]): number[] {
-  const starts = blocks.flatMap((block): number[] => {
-    if (block.kind === 'quote') return startsIn(block.blocks);
-    if (block.kind === 'table') return startsIn(block.rows.flat().flatMap((cell) => cell.blocks));
-    if (block.kind !== 'list') return [];
-    return [block.start, ...startsIn(block.items.flatMap((item) => item.blocks))];
-  });
-  return [...new Set(starts)];
+function numbersFrom(start: number, level: number, numbering: Numbering): Numbers {
+  const { styles } = numbering;
+  const reference = `level ${level} from ${start}`;
+  if (!styles.has(reference)) styles.set(reference, toLevels(reference, { start, level }));
+  numbering.instances += 1;
+  return { reference, instance: numbering.instances };
 }
 
 function headingStyle(points: number) {
@@ -147,20 +154,25 @@ function toCode(text: string, options: IParagraphOptions): Paragraph {
   return new Paragraph({ ...options, children, shading: { fill: 'F3F3F4' }, alignment: AlignmentType.START });
 }
 
+/**
+ * `outer`: the numbers of the list around it. With the same ones, items can be moved from level to level in word
+ * processors.
+ */
 function toList(
   { style, start, items }: Extract<RichBlock, { kind: 'list' }>,
   numbering: Numbering,
   depth: number,
+  outer?: Numbers,
 ): Child[] {
   const level = Math.min(depth, DEEPEST_LEVEL);
-  const instance = ++numbering.lists;
-  const own: IParagraphOptions =
-    style === 'bullets'
+  const isPart = outer && start === 1 && level === depth;
+  const numbers = style === 'numbers' ? (isPart ? outer : numbersFrom(start, level, numbering)) : undefined;
+  const own: IParagraphOptions = numbers
+    ? { numbering: { ...numbers, level } }
+    : style === 'bullets'
       ? { numbering: { reference: 'bullets', level } }
-      : style === 'numbers'
-        ? { numbering: { reference: `numbers from ${start}`, level, instance } }
-        : { indent: { left: INDENT * (level + 1), hanging: INDENT } };
-  return items.flatMap((item) => toItem(item, own, numbering, level));
+      : { indent: { left: INDENT * (level + 1), hanging: INDENT } };
+  return items.flatMap((item) => toItem(item, own, numbering, level, numbers));
 }
 
 /** Only the first paragraph of an item has a bullet or number. The other blocks are indented below it. */
@@ -169,6 +181,7 @@ function toItem(
   own: IParagraphOptions,
   numbering: Numbering,
   level: number,
+  numbers?: Numbers,
 ): Child[] {
   const sign = isDone === undefined ? [] : [new TextRun({ text: `${isDone ? '☑' : '☐'}\t` })];
   const [first, ...others] = blocks;
@@ -178,9 +191,11 @@ function toItem(
     spacing: { after: 4 * TWIPS_A_POINT },
     children: [...sign, ...(hasText ? toRuns(first.content) : [])],
   });
+  // A second list in the same item would continue the numbers of the first.
+  const firstList = blocks.find((block) => block.kind === 'list' && block.style === 'numbers');
   const rest = (hasText ? others : blocks).flatMap((block) =>
     block.kind === 'list'
-      ? toList(block, numbering, level + 1)
+      ? toList(block, numbering, level + 1, block === firstList ? numbers : undefined)
       : toChildren([block], numbering, { indent: { left: INDENT * (level + 1) } }),
   );
   return [line, ...rest];
