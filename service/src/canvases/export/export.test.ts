@@ -11,7 +11,7 @@ const canvas = `<h1 data-nid="1">출시 계획</h1><p data-nid="2">It goes <stro
 <tr><td rowspan="2"><p>Certificate</p></td><td><p>£4,200</p></td></tr><tr><td><p>£80</p></td></tr></tbody></table>
 <ul data-type="taskList"><li data-type="taskItem" data-checked="true"><label><input type="checkbox"></label><div><p>Boxes printed</p></div></li></ul>
 <ol start="3"><li data-nid="4"><p>Third</p><ul><li data-nid="5"><p>Below it</p></li></ul></li></ol>
-<blockquote data-nid="6"><p>Quoted</p></blockquote><pre data-nid="7"><code>a | b</code></pre><hr data-nid="8"><p><img src="data:image/png;base64,broken" alt="Map"></p>`;
+<blockquote data-nid="6"><p>Quoted</p></blockquote><pre data-nid="7"><code class="language-sh">a | b</code></pre><hr data-nid="8"><p><img src="data:image/png;base64,broken" alt="Map"></p>`;
 
 let folder: string;
 beforeAll(async () => {
@@ -138,7 +138,7 @@ test('Markdown keeps the formatting', async () => {
     '- [x] Boxes printed',
     '3. Third',
     '> Quoted',
-    '```\na | b\n```',
+    '```sh\na | b\n```',
   ])
     expect(text).toContain(piece);
 });

@@ -49,7 +49,7 @@ export type Side = (typeof sides)[number];
 export type RichBlock =
   | { kind: 'heading'; level: number; content: Inline[] }
   | { kind: 'paragraph'; content: Inline[] }
-  | { kind: 'code'; text: string }
+  | { kind: 'code'; text: string; language?: string }
   | { kind: 'quote'; blocks: RichBlock[] }
   | { kind: 'list'; style: 'bullets' | 'numbers' | 'tasks'; start: number; items: ListItem[] }
   /** The widths of the columns are shares of 1. */
@@ -88,7 +88,7 @@ function readBlock(element: Element): RichBlock[] {
   const { name, children, attribs } = element;
   if (containers.has(name)) return readBlocks(children);
   if (name === 'hr') return [{ kind: 'rule' }];
-  if (name === 'pre') return [{ kind: 'code', text: DomUtils.textContent(children).replace(/\n$/, '') }];
+  if (name === 'pre') return [readCode(children)];
   if (name === 'blockquote') return [{ kind: 'quote', blocks: readBlocks(children) }];
   if (name === 'table') return readTable(element);
   if (name === 'ul' || name === 'ol') {
@@ -100,6 +100,11 @@ function readBlock(element: Element): RichBlock[] {
   const content = readInlines(children);
   if (name === 'p') return [{ kind: 'paragraph', content }];
   return [{ kind: 'heading', level: Number(name.slice(1)), content }];
+}
+
+function readCode(children: ChildNode[]): RichBlock {
+  const [, language] = /\blanguage-(\S+)/.exec(children.find(isTag)?.attribs.class ?? '') ?? [];
+  return { kind: 'code', text: DomUtils.textContent(children).replace(/\n$/, ''), language };
 }
 
 function readItem({ attribs, children }: Element, isTask: boolean): ListItem {

@@ -22,7 +22,7 @@ function toNode(block: RichBlock): BlockContent {
     case 'paragraph':
       return { type: 'paragraph', children: toPhrases(block.content) };
     case 'code':
-      return { type: 'code', value: block.text };
+      return { type: 'code', value: block.text, lang: block.language };
     case 'quote':
       return { type: 'blockquote', children: toNodes(block.blocks) };
     case 'rule':
