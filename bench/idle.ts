@@ -16,6 +16,8 @@ import { openWorkspace } from './measures/open-workspace.ts';
 const FILES = 20_000;
 const FILES_PER_FOLDER = 100;
 const MINUTE_MS = 60_000;
+/** Within this time Node.js gives back the memory of the work before, for which it computes as much as for a minute. */
+const SETTLING_MS = 30_000;
 const LOOKS_PER_MINUTE = 6;
 const LIMIT_TIMES = { application: 1.2, 'its browser': 2 };
 /** In which Linux counts computing time. */
@@ -31,7 +33,7 @@ try {
   await emptyPage.setContent('<input autofocus>');
   await emptyPage.locator('input:focus').waitFor();
   await page.getByText(`Done ${FILES.toLocaleString('en')}`).waitFor({ timeout: 1_200_000 });
-  await sleep(10_000);
+  await sleep(SETTLING_MS);
   const before = await computingMs();
   await sleep(MINUTE_MS);
   const after = await computingMs();
