@@ -9,6 +9,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -23,16 +24,38 @@ const INSTALL =
 
 /** The Node.js that the project brings, once every package is there in the version of the lock file. */
 export function findNode(root) {
-  const listOfInstalled = join(root, 'node_modules/.package-lock.json');
-  if (!existsSync(listOfInstalled)) return undefined;
-  const wanted = readPackages(join(root, LOCK_FILE));
-  const installed = readPackages(listOfInstalled);
-  // The list alone would not do: it may stay when folders are deleted.
-  const isThere = (path) =>
-    installed[path]?.version === wanted[path].version && existsSync(`${root}/${path}/package.json`);
-  const isComplete = Object.keys(wanted).every((path) => !path || !isNeeded(wanted[path]) || isThere(path));
+  const lists = [LOCK_FILE, 'node_modules/.package-lock.json'].map((name) => join(root, name));
+  if (!existsSync(lists[1])) return undefined;
+  const { node, paths } = compareLists(root, lists);
+  // The lists alone would not do: they may stay when folders are deleted.
+  const isThere = (path) => existsSync(`${root}/${path}/package.json`);
+  return node && paths.every(isThere) ? join(root, node) : undefined;
+}
+
+/** Every command waits for this, and reading both lists takes longer than all else. */
+function compareLists(root, lists) {
+  const states = lists.map((file) => statSync(file)).map(({ mtimeMs, size }) => `${mtimeMs} ${size}`);
+  const state = [process.platform, process.arch, ...states].join();
+  const keptFile = join(root, 'out/packages.json');
+  const kept = readKept(keptFile);
+  if (kept?.state === state) return kept;
+  const [wanted, installed] = lists.map(readPackages);
+  const paths = Object.keys(wanted).filter((path) => path && isNeeded(wanted[path]));
+  const isComplete = paths.every((path) => installed[path]?.version === wanted[path].version);
   const own = ownNode(wanted);
-  return isComplete && own ? join(root, own, wanted[own].bin.node) : undefined;
+  const compared = { state, node: isComplete && own ? `${own}/${wanted[own].bin.node}` : undefined, paths };
+  mkdirSync(join(root, 'out'), { recursive: true });
+  writeFileSync(keptFile, JSON.stringify(compared));
+  return compared;
+}
+
+/** Nothing of what an interrupted start has written half. */
+function readKept(file) {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return undefined;
+  }
 }
 
 /**
