@@ -30,7 +30,7 @@ import { joinPath } from '#renderer/shared/paths.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { WorkspaceRoot } from './frame/workspace-root.tsx';
-import { openFolderOfWindow } from './startup/watch-open-project-requests.ts';
+import { openFolderOfWindow } from './startup/folder-of-window.ts';
 
 /** Stands in for the browser's database. */
 const disk = vi.hoisted(() => new Map<unknown, unknown>());
