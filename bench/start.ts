@@ -4,15 +4,16 @@ import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { chromium } from 'playwright-core';
 import { build } from '#scripts/building/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { projectRoot } from '#scripts/lib/project.ts';
 import { startService } from '#scripts/lib/service.ts';
 import { BUILT_PROGRAM } from '#scripts/running/application.ts';
-import { attachTo, firstUsablePage, OPEN_TO_ATTACH, windowTypeOf } from '#scripts/running/attach.ts';
+import { attachTo, firstUsablePage, OPEN_TO_ATTACH } from '#scripts/running/attach.ts';
 import { startToFirstWindow } from '#scripts/running/first-window.ts';
+import { untilNoneRuns } from '#scripts/running/until-none-runs.ts';
+import { firstSightOf } from './measures/first-sight.ts';
 import { median } from './measures/median.ts';
 import { copySamples } from './measures/open-workspace.ts';
 
@@ -21,9 +22,11 @@ import { copySamples } from './measures/open-workspace.ts';
  * files of a folder. Beside both stands the same browser opening an empty page.
  */
 
-const STARTS = 7;
+const STARTS = 11;
+/** After an update Chromium compiles the pages' scripts at two starts before it uses what it has stored. */
+const STARTS_AFTER_UPDATE = 3;
 const WINDOW_LIMIT = 2;
-const FILES_LIMIT = 5;
+const FILES_LIMIT = 3.5;
 const TIME_LIMIT_MS = 60_000;
 
 const account = { email: 'sample@torvan.example', password: 'torvan-sample' };
@@ -36,6 +39,7 @@ try {
   const documents = mkdtempSync(join(folder, 'documents-'));
   copySamples('UK office')(documents);
   await signIn();
+  for (let start = 0; start < STARTS_AFTER_UPDATE; start += 1) await openFiles(documents);
   const starts: { emptyPage: number; firstWindow: number; files: number }[] = [];
   // In turns, so that what else the machine does meets all.
   for (let start = 0; start < STARTS; start += 1) {
@@ -89,23 +93,16 @@ async function openFirstWindow(): Promise<number> {
 
 async function openFiles(documents: string): Promise<number> {
   const startedAt = Date.now();
-  await using started = await npmStart(`--open-project=${documents}`);
-  const workspace = await workspaceIn(started.browser);
-  // The page itself tells when, since asking it again and again would slow it down and come late.
-  const shownAt = await workspace.evaluate(
-    () =>
-      new Promise<number>((resolve) => {
-        const look = () => document.querySelector('[role=treeitem]') && resolve(Date.now());
-        new MutationObserver(look).observe(document, { subtree: true, childList: true });
-        look();
-      }),
-  );
-  return shownAt - startedAt;
+  await using started = npmStart(`--open-project=${documents}`);
+  const { userData } = started;
+  const signal = AbortSignal.timeout(TIME_LIMIT_MS);
+  return (await firstSightOf('[role=treeitem]', { page: 'workspace', userData }, signal)) - startedAt;
 }
 
 async function signIn(): Promise<void> {
-  await using started = await npmStart();
-  const page = await firstUsablePage(started.browser, AbortSignal.timeout(TIME_LIMIT_MS));
+  await using started = npmStart();
+  const signal = AbortSignal.timeout(TIME_LIMIT_MS);
+  const page = await firstUsablePage(await attachTo(started.userData, signal), signal);
   await page.evaluate((person) => window.torvan.auth.login(person), account);
   await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
   // Once the application has opened for the account, the sign-in window closes.
@@ -114,8 +111,9 @@ async function signIn(): Promise<void> {
   await closed;
 }
 
-async function npmStart(...args: string[]): Promise<AsyncDisposable & { browser: Browser }> {
+function npmStart(...args: string[]): AsyncDisposable & { userData: string } {
   const data = join(folder, 'started');
+  const userData = join(data, 'application');
   // The system keeps people signed in where it has a key ring.
   const options = ['--password-store=gnome-libsecret', OPEN_TO_ATTACH, ...args];
   const npm: ChildProcess = spawn('npm', ['start', '--', ...options], {
@@ -123,23 +121,14 @@ async function npmStart(...args: string[]): Promise<AsyncDisposable & { browser:
     env: { ...process.env, TORVAN_DATA: data, TORVAN_HEADLESS: '1' },
     stdio: 'ignore',
   });
-  const browser = await attachTo(join(data, 'application'), AbortSignal.timeout(TIME_LIMIT_MS));
+  const exit = once(npm, 'exit');
   return {
-    browser,
+    userData,
     async [Symbol.asyncDispose]() {
-      const gone = new Promise((resolve) => browser.once('disconnected', resolve));
       npm.kill();
-      await Promise.all([once(npm, 'exit'), gone]);
+      await exit;
+      // Who starts earlier is taken along by the one that ends.
+      await untilNoneRuns(userData, new AbortController().signal);
     },
   };
-}
-
-async function workspaceIn(browser: Browser): Promise<Page> {
-  const signal = AbortSignal.timeout(TIME_LIMIT_MS);
-  for (;;) {
-    const pages = browser.contexts().flatMap((context) => context.pages());
-    const page = pages.find((each) => windowTypeOf(each) === 'workspace');
-    if (page) return page;
-    await sleep(10, undefined, { signal });
-  }
 }
