@@ -114,6 +114,22 @@ test('a Word file contains the line height, the size of pictures and emphasised 
   expect(text).toMatch(/<w:top [^>]*w:color="6B7280"/);
 });
 
+test('a table in a PDF file has its header on each page, and cells longer than a page side by side', async () => {
+  const row = (tag: string, ...cells: string[]) =>
+    `<tr>${cells.map((cell) => `<${tag}><p>${cell}</p></${tag}>`).join('')}</tr>`;
+  const rows = Array.from({ length: 40 }, (_, i) => row('td', `row${i}`, '-')).join('');
+  const long = row('td', 'word '.repeat(1000), 'beside');
+  const html = `<table>${row('th', 'header', '-')}${rows}</table><table>${long}</table>`;
+  const path = await exported('pdf', html);
+  const { passages } = await processDocument({ path, filename: 'a.pdf', contentType: '', workDir: folder });
+  const pagesWith = (text: string) => [
+    ...new Set(passages.filter((passage) => passage.text.includes(text)).map(({ pageNumber }) => pageNumber)),
+  ];
+  expect(pagesWith('header')).toEqual([1, 2]);
+  expect(pagesWith('beside')).toEqual([3]);
+  expect(pagesWith('word')).toEqual([3, 4, 5]);
+});
+
 test('a PDF file contains pictures of all formats, and the names of those that are damaged', async () => {
   const gif = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
   const damaged = 'iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0';

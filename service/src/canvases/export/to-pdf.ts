@@ -26,7 +26,13 @@ interface Column {
 
 /** Writes a PDF file with A4 pages that look like the canvas in the editor. */
 export async function writePdf(blocks: readonly RichBlock[], path: string): Promise<void> {
-  const pdf = new PDFDocument({ size: 'A4', margin: MARGIN, font: mainFont().font as unknown as string });
+  const pdf = new PDFDocument({
+    size: 'A4',
+    margin: MARGIN,
+    font: mainFont().font as unknown as string,
+    // Cells that are longer than a page are set one after the other, each from the first of their pages.
+    bufferPages: true,
+  });
   const typesetter = new Typesetter(pdf, await picturesForPdf(blocks));
   typesetter.setBlocks(blocks, { x: MARGIN, width: pdf.page.width - 2 * MARGIN });
   pdf.end();
@@ -38,6 +44,7 @@ class Typesetter {
   readonly #pictures: ReadonlyMap<Picture, Buffer>;
   /** True while the height of a cell is measured. Nothing is drawn then. */
   #isMeasuring = false;
+  #pageIndex = 0;
   /** The number of lists around the current block. */
   #listLevel = 0;
 
@@ -147,7 +154,7 @@ class Typesetter {
     }
   }
 
-  #setTable({ widths, rows }: Extract<RichBlock, { kind: 'table' }>, { x, width }: Column): void {
+  #setTable({ widths, rows, hasHeader }: Extract<RichBlock, { kind: 'table' }>, { x, width }: Column): void {
     const lefts = [x];
     for (const [i, share] of widths.entries()) lefts.push((lefts[i] ?? x) + share * width);
     const placed = rows.map((row) =>
@@ -175,7 +182,15 @@ class Typesetter {
     for (const [y, cells] of placed.entries()) {
       const tallest = Math.max(...cells.map(({ cell }) => cell.rows), 1);
       const { page } = this.#pdf;
-      this.#makeRoom(heights.slice(y, y + tallest).reduce((sum, height) => sum + height, 0));
+      const needed = heights.slice(y, y + tallest).reduce((sum, height) => sum + height, 0);
+      this.#makeRoom(needed);
+      if (hasHeader && y > 0 && this.#pdf.page !== page)
+        this.#setHeaderAgain(placed[0] ?? [], heights[0] ?? 0);
+      if (tallest === 1 && this.#pdf.y + needed > this.#pdf.page.height - MARGIN) {
+        this.#setLongRow(cells);
+        linesAbove = [];
+        continue;
+      }
       const top = this.#pdf.y;
       const lines: Line[] = [];
       for (const place of cells) {
@@ -189,6 +204,40 @@ class Typesetter {
       linesAbove = lines;
       this.#pdf.y = top + (heights[y] ?? 0);
     }
+  }
+
+  #setHeaderAgain(cells: readonly PlacedCell[], height: number): void {
+    if (cells.some(({ cell }) => cell.rows > 1)) return;
+    const top = this.#pdf.y;
+    for (const place of cells) this.#setCell(place.cell, place, top, height);
+    this.#pdf.y = top + height;
+  }
+
+  /** A row that is longer than a page. Its borders are drawn last, when it is known where it ends. */
+  #setLongRow(cells: readonly PlacedCell[]): void {
+    const [first, top] = [this.#pageIndex, this.#pdf.y];
+    let [last, bottom] = [first, top];
+    for (const { cell, x, width } of cells) {
+      this.#goTo(first, top + CELL_PADDING);
+      this.setBlocks(cell.blocks, { x: x + CELL_PADDING, width: width - 2 * CELL_PADDING }, cell.align);
+      const end = this.#pdf.y + CELL_PADDING;
+      if (this.#pageIndex > last) [last, bottom] = [this.#pageIndex, end];
+      else if (this.#pageIndex === last) bottom = Math.max(bottom, end);
+    }
+    for (let index = first; index <= last; index += 1) {
+      const from = index === first ? top : MARGIN;
+      this.#goTo(index, from);
+      const to = index === last ? bottom : this.#pdf.page.height - MARGIN;
+      for (const { x, width } of cells) {
+        this.#draw((pdf) =>
+          pdf
+            .rect(x, from, width, to - from)
+            .lineWidth(0.6)
+            .stroke(colours.line),
+        );
+      }
+    }
+    this.#pdf.y = bottom;
   }
 
   #drawLines(lines: readonly Line[]): void {
@@ -293,8 +342,19 @@ class Typesetter {
   #makeRoom(height: number): void {
     if (this.#isMeasuring) return;
     const { page, y } = this.#pdf;
-    if (y + height > page.height - MARGIN && y > MARGIN) this.#pdf.addPage();
+    if (y + height > page.height - MARGIN && y > MARGIN) this.#goTo(this.#pageIndex + 1, MARGIN);
   }
+
+  #goTo(pageIndex: number, y: number): void {
+    if (pageIndex < this.#pdf.bufferedPageRange().count) this.#pdf.switchToPage(pageIndex);
+    else this.#pdf.addPage();
+    this.#pageIndex = pageIndex;
+    this.#pdf.y = y;
+  }
+}
+
+interface PlacedCell extends Column {
+  cell: Cell;
 }
 
 type Line = readonly [x1: number, y1: number, x2: number, y2: number];
