@@ -5,7 +5,7 @@ import { slidesOf } from './slides.ts';
 
 /** In inches, on a slide of 10 by 5.6. */
 const COLUMN = { x: 0.6, w: 8.8 };
-const TITLE = { ...COLUMN, y: 0.4, h: 0.9, fontSize: 26, bold: true };
+const TITLE = { ...COLUMN, y: 0.4, h: 0.9, fontSize: 26, bold: true, align: 'left' as const };
 const BODY = { ...COLUMN, y: 1.45, fontSize: 14 };
 const BODY_HEIGHT = 3.8;
 
