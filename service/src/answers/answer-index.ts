@@ -121,7 +121,7 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     { subjects = [], inOtherLanguage = false }: { subjects?: readonly Subject[]; inOtherLanguage?: boolean },
   ): Choice {
     const wanted = [{ text, weight: 1 }, ...subjects].flatMap((part) =>
-      findWantedWords(part.text, vocabulary, inOtherLanguage).map((word) => ({
+      findWantedWords(withoutLast(part.text), vocabulary, inOtherLanguage).map((word) => ({
         ...word,
         weight: part.weight * word.weight,
       })),
@@ -137,7 +137,7 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     const isKnown = (terms: readonly string[]) =>
       terms.filter((term) => vocabulary.count(term) > 0).length > terms.length / 2;
     const own = searches.filter(({ texts }) => texts[0] === text);
-    return questionWords(text).some((_, i) =>
+    return questionWords(withoutLast(text)).some((_, i) =>
       own.every(({ wanted }) => !wanted[i]?.forms.some(({ terms }) => isKnown(terms))),
     );
   }
@@ -355,6 +355,11 @@ export function openAnswerIndex(folder: string): AnswerIndex {
 function isStated({ operation, share }: Calculation<DocumentTable>, { passages, told }: Choice): boolean {
   const isTotal = operation === 'sum' && passages.slice(0, 1).some(({ passage }) => namesTotal(passage.text));
   return told > share + ALIKE || (isTotal && told >= SURE);
+}
+
+/** Of "last year" documents have the year at most, and "last" says much else in them. */
+function withoutLast(text: string): string {
+  return text.replace(/\blast (?=(?:week|month|year)\b)/gi, '');
 }
 
 function anyOf(wanted: readonly WantedWord[]): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readPeriod } from './periods.ts';
+import { readBarePeriod, readPeriod } from './periods.ts';
 
 /** A Friday. */
 const today = new Date(2026, 4, 15);
@@ -54,3 +54,13 @@ test.each(['May I return order 2026?', 'Who marched first?', '매월 주문', 'G
     expect(readPeriod(question)).toEqual({ rest: question });
   },
 );
+
+test.each([
+  ['total sales 2025', '2025-01-01', '2026-01-01'],
+  ['sales 2025 by region', '2025-01-01', '2026-01-01'],
+  ['orders dec', '2025-12-01', '2026-01-01'],
+  ['status of order 2025', undefined, undefined],
+  ['may I see the orders', undefined, undefined],
+])('where a time is expected, %s begins on %s', (question, from, to) => {
+  expect(readBarePeriod(question).period?.at(today)).toEqual(from && { from, to });
+});

@@ -90,10 +90,14 @@ const bareYear = new RegExp(
   'iu',
 );
 
-/** The same where a time is expected: "sales 2026" names a year, "order 2026" doesn't. */
-export function readPeriodOrYear(question: string): ReturnType<typeof readPeriod> {
+/** Not those that are other words, too. */
+const bareMonth =
+  /(?<=^|\s)(?=(?:jan(?:uary)?|feb(?:ruary)?|apr(?:il)?|june|july|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)\b)/i;
+
+/** The same where a time is expected: "sales 2026" and "orders dec" name one, "order 2026" doesn't. */
+export function readBarePeriod(question: string): ReturnType<typeof readPeriod> {
   const read = readPeriod(question);
-  return read.period ? read : readPeriod(question.replace(bareYear, 'in '));
+  return read.period ? read : readPeriod(question.replace(bareYear, 'in ').replace(bareMonth, 'in '));
 }
 
 /** Reads the times that a question names; `rest` is the question without them. */

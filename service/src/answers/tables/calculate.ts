@@ -1,4 +1,4 @@
-import { type AskedPeriod, readPeriodOrYear } from '../language/periods.ts';
+import { type AskedPeriod, readBarePeriod } from '../language/periods.ts';
 import { findWords } from '../ranking.ts';
 import { findWantedWords, shareOf, vocabularyOf, type WantedWord } from '../wanted-words.ts';
 import { chooseColumn } from './choose-column.ts';
@@ -86,7 +86,7 @@ interface Timed {
 
 /** What a question asks, and of which time. "Last year" stands in no table, but the year may. */
 function readTimed(question: string): Timed | undefined {
-  const { period, rest } = readPeriodOrYear(question);
+  const { period, rest } = readBarePeriod(question);
   if (!period) {
     const asked = askedOperation(question);
     return asked && { inWords: asked, inDays: asked };

@@ -1,5 +1,5 @@
 import { asksAmongThose } from '../../answers/language/follow-up.ts';
-import { type AskedPeriod, readPeriodOrYear } from '../../answers/language/periods.ts';
+import { type AskedPeriod, readBarePeriod } from '../../answers/language/periods.ts';
 import { wholeQuestion } from '../../answers/language/whole-question.ts';
 import { type AskedOperation, askedOperation } from '../../answers/tables/operations.ts';
 import { type Comparison, takeComparison } from './comparisons.ts';
@@ -120,7 +120,7 @@ const inOtherWords: readonly (readonly [RegExp, string])[] = [
 function readRequest(question: string): Request | undefined {
   if (beyond.test(question)) return undefined;
   const plain = inOtherWords.reduce((text, [said, meant]) => text.replace(said, meant), question);
-  const { period, rest: timeless } = readPeriodOrYear(plain.replace(fillers, ' '));
+  const { period, rest: timeless } = readBarePeriod(plain.replace(fillers, ' '));
   const find = (...patterns: readonly RegExp[]) =>
     patterns.map((pattern) => pattern.exec(timeless)?.groups).find(Boolean);
   const without = find(...excluded)?.excluded;
