@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base } from '@playwright/test';
 import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
+import { TestClient } from '#service/testing/test-client.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { Application } from './application.ts';
 
@@ -42,6 +43,8 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
   program: [undefined, { option: true }],
 
   application: async ({ service, settings, environment, program }, use, testInfo) => {
+    // Walks share the service, but not what another one has asked to go wrong there.
+    await new TestClient(service).delete('/dev/trouble');
     const userData = await mkdtemp(join(tmpdir(), 'torvan-walk-'));
     const application = new Application({
       userData,
