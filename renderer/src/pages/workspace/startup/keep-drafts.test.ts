@@ -29,13 +29,20 @@ const { chatWindow, home } = composers;
 const typed = [['Compare ', { path: 'plans/a.pdf', isFolder: false }, ' with the offer'], ['and sum it up']];
 const textIn = (composer: typeof home) => pageStore.get(composer.userInputAtom);
 
+/** Also where its test fails, it ends before the next one begins. */
+function openPage(): () => void {
+  const endPage = keepDrafts();
+  onTestFinished(endPage);
+  return endPage;
+}
+
 /** As when the application ends and starts again, and the project is known a little later. */
 async function restart(endPage: () => void, projectId: number): Promise<() => void> {
   await storeDrafts();
   endPage();
   pageStore.set(projectIdAtom, null);
   for (const composer of [chatWindow, home]) composer.reset();
-  const endNextPage = keepDrafts();
+  const endNextPage = openPage();
   pageStore.set(projectIdAtom, projectId);
   await restored();
   return endNextPage;
@@ -62,7 +69,7 @@ beforeEach(async () => {
 });
 
 test('a question that was typed, its documents included, is there again after a restart, in its own project', async () => {
-  let endPage = keepDrafts();
+  let endPage = openPage();
   await restored();
   home.setDocument(typed);
   endPage = await restart(endPage, 2);
@@ -75,7 +82,7 @@ test('a question that was typed, its documents included, is there again after a 
 });
 
 test('nothing is left of a question that was sent, whenever the application is killed', async () => {
-  const endPage = keepDrafts();
+  const endPage = openPage();
   await restored();
   home.setDocument(typed);
   await storeDrafts();
@@ -88,7 +95,7 @@ test('nothing is left of a question that was sent, whenever the application is k
 });
 
 test('a question that has to wait is a draft until it is stored among those that wait', async () => {
-  const endPage = keepDrafts();
+  const endPage = openPage();
   await restored();
   home.setDocument(typed);
   await storeDrafts();
@@ -104,7 +111,7 @@ test('a question that has to wait is a draft until it is stored among those that
 });
 
 test('a draft that a crash brought back is gone once its question is found waiting', async () => {
-  const firstPage = keepDrafts();
+  const firstPage = openPage();
   await restored();
   home.setDocument([['Whose is the pia']]);
   chatWindow.setDocument([['Something else']]);
@@ -126,7 +133,7 @@ test('a draft that a crash brought back is gone once its question is found waiti
 test('nobody reads on the disk what was typed, also by an earlier version', async () => {
   const stored = () => [...Object.values({ ...localStorage }), ...disk.values()].join();
   localStorage.setItem('drafts:1', JSON.stringify({ chatWindow: [['']], home: [['Fire Mina?']] }));
-  const endPage = keepDrafts();
+  const endPage = openPage();
   await restored();
   expect(textIn(home)).toBe('Fire Mina?');
   await storeDrafts();
@@ -152,7 +159,7 @@ test.each<[AnswerError, string | undefined, string]>([
   'a question that ended as "%s" in the task %s is there again as "%s"',
   async (errorType, taskId, again) => {
     onTestFinished(() => clearRun(newChatId(1)));
-    const endPage = keepDrafts();
+    const endPage = openPage();
     await restored();
     const run = requestRun({ content: 'When does it end?', files: [], images: [], language: 'en' }, 0);
     const aiMessage = { ...emptyAnswer, errorType };
@@ -164,7 +171,7 @@ test.each<[AnswerError, string | undefined, string]>([
 );
 
 test('a question that found no room on the disk is stored when the page ends', async () => {
-  const endPage = keepDrafts();
+  const endPage = openPage();
   await restored();
   vi.mocked(window.torvan.auth.sealText).mockRejectedValueOnce(new Error('The disk is full'));
   home.setDocument(typed);
@@ -176,7 +183,7 @@ test('a question that found no room on the disk is stored when the page ends', a
 
 test('a question that was typed in a conversation waits there, where that is on view again', async () => {
   onTestFinished(() => pageStore.set(viewingChatIdAtom, null));
-  const endPage = keepDrafts();
+  const endPage = openPage();
   await restored();
   pageStore.set(viewingChatIdAtom, '7');
   chatWindow.setDocument(typed);
@@ -186,7 +193,7 @@ test('a question that was typed in a conversation waits there, where that is on 
 
 test('the part of a file that a question is to change is there again, in its own conversation only', async () => {
   onTestFinished(() => pageStore.set(viewingChatIdAtom, null));
-  let endPage = keepDrafts();
+  let endPage = openPage();
   await restored();
   pageStore.set(viewingChatIdAtom, '7');
   const target = { artifact_id: 3, label: 'Prices.xlsx' };
@@ -201,7 +208,7 @@ test('the part of a file that a question is to change is there again, in its own
 });
 
 test('words that are taken along to another project do not come back in the first one', async () => {
-  let endPage = keepDrafts();
+  let endPage = openPage();
   await restored();
   home.setDocument(typed);
   pageStore.set(projectIdAtom, 2);
@@ -214,7 +221,7 @@ test('words that are taken along to another project do not come back in the firs
 });
 
 test('the last letters before a page ends are stored', async () => {
-  const endPage = keepDrafts();
+  const endPage = openPage();
   await restored();
   const stored = disk.get(1);
   home.setDocument(typed);
@@ -227,7 +234,7 @@ test('the last letters before a page ends are stored', async () => {
 });
 
 test('a project that is only passed by leaves its question behind', async () => {
-  let endPage = keepDrafts();
+  let endPage = openPage();
   await restored();
   home.setDocument(typed);
   endPage = await restart(endPage, 2);
