@@ -7,10 +7,13 @@ import { useLayoutEffect } from 'react';
 export function FontCurtain() {
   useLayoutEffect(() => {
     const { body, fonts } = document;
-    body.style.opacity = '0';
+    // A press would miss what moves under it.
+    Object.assign(body.style, { opacity: '0', pointerEvents: 'none' });
     // Only the layout asks for the fonts.
     body.getBoundingClientRect();
-    void fonts.ready.then(() => body.style.removeProperty('opacity'));
+    void fonts.ready.then(() => {
+      for (const name of ['opacity', 'pointer-events']) body.style.removeProperty(name);
+    });
   }, []);
   return null;
 }

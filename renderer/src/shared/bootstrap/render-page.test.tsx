@@ -34,13 +34,14 @@ test('on every page, Ctrl+A selects only the part with the focus', async () => {
   expect(String(getSelection())).toBe('content');
 });
 
-test('a page stays hidden until its fonts are there', async () => {
+test('a page stays hidden until its fonts are there, and takes no press', async () => {
   const { promise: ready, resolve: load } = Promise.withResolvers<void>();
   Object.defineProperty(document, 'fonts', { value: { ready }, configurable: true });
   await act(() => renderPage(() => <p>content</p>));
-  expect(document.body.style.opacity).toBe('0');
+  const curtain = () => [document.body.style.opacity, document.body.style.pointerEvents];
+  expect(curtain()).toEqual(['0', 'none']);
   load();
-  await waitFor(() => expect(document.body.style.opacity).toBe(''));
+  await waitFor(() => expect(curtain()).toEqual(['', '']));
 });
 
 test('a page that fails says so, offers to try again and leaves a record', async () => {
