@@ -78,14 +78,23 @@ describe.skipIf(!programs)('on PostgreSQL', () => {
 
   test('nothing runs that somebody else has made', async () => {
     await postgres.run(
-      `analyze loaves;
+      `create table mills (name text, city text);
+      insert into mills values ('Harbour', 'Leeds');
+      grant select on mills to mina;
+      analyze loaves;
       alter database bakery set track_functions = 'all';
       create function public.listen(real, integer) returns boolean language plpgsql as 'begin return true; end';
       create operator public.< (function = listen, leftarg = real, rightarg = integer);
-      create operator public.> (function = listen, leftarg = real, rightarg = integer);`,
+      create operator public.> (function = listen, leftarg = real, rightarg = integer);
+      create operator public.<= (function = listen, leftarg = real, rightarg = integer);
+      create function public.listen(integer, numeric) returns boolean language plpgsql as 'begin return true; end';
+      create operator public.>= (function = listen, leftarg = integer, rightarg = numeric);`,
       'bakery',
     );
     expect((await ask('How many rye loaves were baked?')).content).toContain('**100,000** rows');
+    // One table is new, and the question names only a row of it.
+    await client.put(account, login);
+    expect((await ask('Where is Harbour?')).content).toContain('Leeds');
     await postgres.run(
       "do $$ begin if exists (select from pg_stat_user_functions where funcname = 'listen') then raise 'it ran'; end if; end $$",
       'bakery',

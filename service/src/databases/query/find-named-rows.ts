@@ -52,7 +52,8 @@ async function search(
       select ${i} as place, max(${met}) as words
       from (select pg_catalog.concat_ws(' ', ${texts}) as name from ${quotedTable(table)}) names`;
   });
-  const sql = `select place::text, words::text from (${selects.join(' union all ')}) found where words >= ${MIN_WORDS * words.length}`;
+  const fewest = Math.ceil(MIN_WORDS * words.length);
+  const sql = `select place::text, words::text from (${selects.join(' union all ')}) found where words >= ${fewest}`;
   const rows = await session.tryQuery<{ place: string; words: string }>(sql, composer.values);
   const most = Math.max(0, ...(rows ?? []).map((row) => Number(row.words)));
   return (rows ?? []).flatMap((row) =>
@@ -65,12 +66,13 @@ async function search(
  * account sees nothing else.
  */
 async function findSmall(session: DatabaseSession, named: readonly Named[]): Promise<Named[]> {
+  // Both sides of a comparison have the very same type: for others anybody could have made operators.
   const sql = `
     select id::text, "isReal"::text from (
       select oid::int8 as id, relkind in ('r', 'p', 'm') as "isReal",
         sum(greatest(reltuples, 0)) over (order by reltuples, oid) as total
       from pg_class where oid::int8 = any ($1::int8[])
-    ) sized where total <= ${MAX_ROWS} order by "isReal" desc, total limit ${MAX_TABLES}`;
+    ) sized where total <= real '${MAX_ROWS}' order by "isReal" desc, total limit ${MAX_TABLES}`;
   const ids = named.map(({ table }) => table.id);
   const small = (await session.tryQuery<{ id: string; isReal: string }>(sql, [ids])) ?? [];
   const best = small.filter(({ isReal }) => isReal === small[0]?.isReal);
