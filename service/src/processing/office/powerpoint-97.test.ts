@@ -87,3 +87,17 @@ test('texts on slides have the bullets of their master, or what they say themsel
     'Pack',
   ]);
 });
+
+test('a presentation that was made to keep its readers busy is read in short time', () => {
+  const looks = record(4001, Buffer.concat([numbers(0xffffffff), Buffer.alloc(8)]));
+  const lines = 200_000;
+  const list = container(
+    4080,
+    record(1011, numbers(2)),
+    text('a\r'.repeat(lines)),
+    Buffer.concat(Array<Buffer>(150_000).fill(looks)),
+  );
+  const archive = CFB.utils.cfb_new();
+  CFB.utils.cfb_add(archive, '/PowerPoint Document', container(1000, list));
+  expect(readPowerPoint97(CFB.write(archive, { type: 'buffer' })).sections[0]).toHaveLength(lines);
+});

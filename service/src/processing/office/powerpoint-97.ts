@@ -102,7 +102,7 @@ function textsIn(records: Iterable<DataRecord>, listKinds: ReadonlySet<number>):
     else if (tag === tags.addition) isNumbered ||= hasNumbers(data);
     else if (tag === tags.utf16Text || tag === tags.latinText) {
       const lines = linesIn(data.toString(tag === tags.utf16Text ? 'utf16le' : 'latin1'));
-      blocks.push(...lines.map(({ block }) => block).filter(({ text }) => text));
+      for (const { block } of lines) if (block.text) blocks.push(block);
       // What the numbers are stands elsewhere: such lists have no marks.
       paragraphs = isNumbered ? [] : lines.filter(({ isParagraph }) => isParagraph);
       for (const { block } of paragraphs) setBullet(block, isList);
@@ -115,6 +115,8 @@ function textsIn(records: Iterable<DataRecord>, listKinds: ReadonlySet<number>):
         }
         if (next === paragraphs.length) break;
       }
+      // No others follow, unless to keep a reader busy.
+      paragraphs = [];
     }
   }
   return blocks;
