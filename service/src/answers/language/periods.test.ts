@@ -64,3 +64,13 @@ test.each([
 ])('where a time is expected, %s begins on %s', (question, from, to) => {
   expect(readBarePeriod(question).period?.at(today)).toEqual(from && { from, to });
 });
+
+test('a long text takes no more time for words that may stand before a date', () => {
+  const timeFor = (word: string) => {
+    const { user } = process.cpuUsage();
+    readPeriod(word.repeat(10_000));
+    return process.cpuUsage({ user, system: 0 }).user;
+  };
+  const usual = Math.max(timeFor('at '), 10_000);
+  expect(timeFor('in ')).toBeLessThan(50 * usual);
+});

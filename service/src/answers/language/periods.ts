@@ -36,7 +36,7 @@ const month =
 const year = '(?<year>(?:19|20)\\d\\d)';
 const day = '(?<day>\\d{1,2})';
 const opening =
-  '(?:(?<open>since|until|till|by|before|after|from|to|and|between)\\s+)?(?:(?:in|on|of|for|during|the)\\s+)*';
+  '(?:(?<open>since|until|till|by|before|after|from|to|and|between)\\s+)?(?:(?:in|on|of|for|during|the)\\s+){0,3}';
 const koreanYear = `(?:${year}년\\s?|(?<past>올해|금년|재작년|작년|지난해|전년)\\s?)`;
 const closing =
   '(?:에서|에는|에|의|은|는)?(?:\\s?(?<close>부터|이후|이래|까지|이전|전))?(?:에서|에는|에|의|은|는)?';
@@ -67,7 +67,7 @@ const forms = [
     'i',
   ),
   new RegExp(
-    `(?:in|over|during|for)?\\s*(?:the\\s)?\\b(?<latest>last|past)\\s${counted}\\s(?<unit>day|week|month|year)s?\\b`,
+    `(?:in|over|during|for)?\\s{0,3}(?:the\\s)?\\b(?<latest>last|past)\\s${counted}\\s(?<unit>day|week|month|year)s?\\b`,
     'i',
   ),
   new RegExp(
