@@ -53,6 +53,11 @@ test('only the cells change that were chosen in a workbook', async ({
   await display.press('Return');
   await expect(page.getByRole('alert').filter({ hasText: t('chat:fileRevisionNoCells') })).toBeVisible();
   await display.press('BackSpace');
+  await display.type('b2:zz9999999');
+  await display.press('Return');
+  await expect(target(page, 'Spare parts.xlsx · B2:B4')).toBeVisible();
+  await range.click();
+  await display.press('ctrl+a');
   await display.type('b2:b3');
   await display.press('Return');
   await display.type('Lower the prices by 10%');

@@ -164,6 +164,13 @@ test('what documents say is added to the file that was chosen, not to the last o
   expect(`${await bytesAt(second.download_url)}`).toContain('8700');
 });
 
+test('a file gets no further version where nothing was found to add', async () => {
+  await make('부품 단가표를 엑셀로 만들어 줘');
+  const { message } = await askIn(client, conversation, '합계 행을 추가해 줘');
+  expect(message.artifacts).toBeUndefined();
+  expect(message.content).toContain('파일은 그대로 두었습니다');
+});
+
 test('a file of another conversation can not be changed', async () => {
   const { artifact_id } = await make('출장비 규정을 마크다운 파일로 만들어 줘');
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;

@@ -8,6 +8,7 @@ import { askedOverview } from '../answers/overview/asked-overview.ts';
 import { type AnswerPart, type DocumentList, NO_DOCUMENTS, type Question } from '../answers/types.ts';
 import type { ArtifactStore } from '../artifacts/artifact-store.ts';
 import type { Sources } from '../artifacts/artifacts.ts';
+import { fileRevisionTexts } from '../artifacts/making/revising/texts.ts';
 import { asSentence } from '../canvases/drafting/dictated.ts';
 import { type Letter, writeLetter } from '../canvases/drafting/letter.ts';
 import { withoutTags } from '../conversations/tags.ts';
@@ -95,6 +96,10 @@ export async function* documentEvents(
   // A question without an answer leaves nothing to write.
   if (!read.draft && !read.file && !draft?.letter && sources.length === 0) return;
   if (citations.length > 0 || isSaid) yield '\n\n';
+  // With nothing to add, the next version of a file would be the same.
+  if (about && !draft && sources.length === 0 && file?.earlier?.format === file?.format) {
+    return yield fileRevisionTexts[languageOf({ question, language: request.language })].nothingFound;
+  }
   const written = draft?.letter && writeLetterWith(needs.documents, draft.letter, citations, tagged);
   const isEmpty = sources.length === 0 && !written;
   const opening = draft?.opening ?? (draft?.about && isEmpty ? asSentence(draft.about) : undefined);

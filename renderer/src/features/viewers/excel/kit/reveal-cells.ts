@@ -27,8 +27,12 @@ export function revealCells(api: FUniver, { sheetId, area }: CitedCells, pane: H
 export function selectCells(api: FUniver, area: CellArea, pane: HTMLElement): void {
   const workbook = api.getActiveWorkbook();
   const sheet = workbook?.getActiveSheet();
-  const { startRow, startColumn, endRow, endColumn } = area;
-  if (!sheet || endRow >= sheet.getMaxRows() || endColumn >= sheet.getMaxColumns()) return;
+  if (!sheet) return;
+  const { startRow, startColumn } = area;
+  // A range may go on beyond the last cells, which saves people from counting rows.
+  const endRow = Math.min(area.endRow, sheet.getMaxRows() - 1);
+  const endColumn = Math.min(area.endColumn, sheet.getMaxColumns() - 1);
+  if (startRow > endRow || startColumn > endColumn) return;
   const { row_start, row_end, column_start, column_end } = selectedRange(api) ?? {};
   const selected = [row_start, row_end, column_start, column_end];
   // Cells that the user has just selected stay where they are.

@@ -26,7 +26,7 @@ export interface SheetView extends Disposable {
   showCells(cells: CitedCells | undefined): void;
   /** Calls with each change of the active sheet. */
   onSheetChange(listener: () => void): Disposable;
-  /** Selects cells of the active sheet and brings them into view, unless it has no such cells. */
+  /** Selects cells of the active sheet, as far as it has them, and brings them into view. */
   selectCells(area: CellArea): void;
   /** Calls when the user has selected other cells. */
   onSelectionChange(listener: () => void): Disposable;
