@@ -1,10 +1,12 @@
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
 import type { Task, TaskStatus } from '#shared/service-api/runs.ts';
+import { openArtifact } from '../artifacts/artifact-panels.ts';
 import { knownMessages, setKnownMessages } from '../conversations/conversation-api.ts';
 import { clearActivity, conversationActivityAtom } from '../run/conversation-activity.ts';
 import { chatCancelToastId, conversationTasksAtom, recordTask } from '../run/conversation-tasks.ts';
@@ -54,6 +56,22 @@ test.each<[TaskStatus, number]>([
   expect(onTaskCompleted).toHaveBeenCalledTimes(calls);
   expect(pageStore.get(conversationActivityAtom).size).toBe(calls);
   for (const notice of [toast.success, toast.error, toast.dismiss]) expect(notice).not.toHaveBeenCalled();
+});
+
+test('an open file changes to the version that such an answer has created', async () => {
+  const file = {
+    root_artifact_id: 4,
+    filename: 'a.csv',
+    kind: 'csv',
+    size_bytes: 1,
+    download_url: '/a',
+  } as const;
+  openArtifact({ ...file, artifact_id: 4, version_number: 1 }, '1');
+  answer.artifacts = [{ ...file, artifact_id: 5, version_number: 2 }];
+  await untilOver();
+  const shown = () => pageStore.get(panelMapAtom).get('artifact:4');
+  await expect.poll(shown).toMatchObject({ artifactId: '5', versionNumber: 2 });
+  delete answer.artifacts;
 });
 
 test('a conversation that another window has just begun is followed once its question has arrived', async () => {

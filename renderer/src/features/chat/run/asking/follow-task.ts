@@ -4,7 +4,8 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { Task } from '#shared/service-api/runs.ts';
-import { getTask, refetchConversation } from '../../conversations/conversation-api.ts';
+import { updateOpenArtifacts } from '../../artifacts/artifact-panels.ts';
+import { getTask, knownMessages, refetchConversation } from '../../conversations/conversation-api.ts';
 import { clearRun, getRun } from '../chat-runs.ts';
 import { markCompleted } from '../conversation-activity.ts';
 import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from '../conversation-tasks.ts';
@@ -49,12 +50,16 @@ function updatePlace(conversationId: string, { task_id, queue }: Task): void {
   recordTask(conversationId, { ...recorded, queue });
 }
 
-/** Reads the conversation again. If that succeeds, it replaces an answer whose connection was lost. */
+/**
+ * Reads the conversation again. If that succeeds, it replaces an answer whose connection was lost, and open files change to
+ * the versions that the answer has created.
+ */
 export async function reloadConversation(conversationId: string): Promise<void> {
   for (let tried = 1; tried <= RELOAD_TRIES; tried++) {
     try {
       await refetchConversation(conversationId);
       if (getRun(conversationId)?.aiMessage.errorType === 'lost') clearRun(conversationId);
+      updateOpenArtifacts(knownMessages(conversationId).at(-1)?.artifacts ?? []);
       return;
     } catch (error) {
       log.warn('대화 다시 읽기 실패:', error);
