@@ -74,6 +74,13 @@ test.each(['pdf', 'docx'] as const)(
   },
 );
 
+test('a list on a deep level of a PDF file may begin with a number that has no Roman digits', async () => {
+  const list = (text: string, inner = '') => `<ol start="99999999"><li><p>${text}</p>${inner}</li></ol>`;
+  const path = await exported('pdf', list('one', list('two', list('three'))));
+  const { passages } = await processDocument({ path, filename: 'a.pdf', contentType: '', workDir: folder });
+  expect(passages.map(({ text }) => text).join(' ')).toContain('99999999. three');
+});
+
 test('numbered lists in a Word file continue below nested ones, and begin anew after other text', async () => {
   const inner = '<ol><li><p>a</p></li></ol>';
   const list = `<ol><li><p>1</p>${inner}</li><li><p>2</p>${inner}<p>-</p>${inner}</li></ol>`;

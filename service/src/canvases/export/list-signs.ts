@@ -7,10 +7,13 @@ export function ofLevel<Sign>(signs: readonly Sign[], level: number): Sign {
   return signs[Math.min(level, signs.length - 1)] as Sign;
 }
 
+const LARGEST_ROMAN = 3999;
+
+/** What can't be written in letters stays a number, as in the editor. */
 export function numberOn(level: number, number: number): string {
   const numbering = ofLevel(numberings, level);
-  if (numbering === 'lowerLetter') return toLetters(number);
-  return numbering === 'lowerRoman' ? toRoman(number) : `${number}`;
+  if (numbering === 'lowerLetter' && number > 0) return toLetters(number);
+  return numbering === 'lowerRoman' && number > 0 && number <= LARGEST_ROMAN ? toRoman(number) : `${number}`;
 }
 
 /** After "z" comes "aa". */

@@ -95,7 +95,8 @@ function readBlock(element: Element): RichBlock[] {
     const isOfTasks = attribs['data-type'] === 'taskList';
     const style = isOfTasks ? 'tasks' : name === 'ol' ? 'numbers' : 'bullets';
     const items = children.filter(isTag).map((item) => readItem(item, isOfTasks));
-    return [{ kind: 'list', style, start: Number(attribs.start) || 1, items }];
+    const start = Number(attribs.start) || 1;
+    return [{ kind: 'list', style, start: Number.isSafeInteger(start) ? start : 1, items }];
   }
   const content = readInlines(children);
   if (name === 'p') return [{ kind: 'paragraph', content }];
