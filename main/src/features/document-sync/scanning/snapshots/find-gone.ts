@@ -25,15 +25,22 @@ export async function findGoneHashes(
     gone.add(hash);
     sizes.add(entry.size);
     const stamp = stampOf(entry);
-    byStamp.set(stamp, [...(byStamp.get(stamp) ?? []), hash]);
+    const alike = byStamp.get(stamp);
+    if (alike) alike.push(hash);
+    else byStamp.set(stamp, [hash]);
   }
   if (gone.size === 0) return [];
   for (const entry of entries) {
     if (slices.isOver) await slices.next();
     if (entry.error || !sizes.has(entry.size)) continue;
     const hash = hashOf(entry);
-    const there = hash ? [hash] : (byStamp.get(stampOf(entry)) ?? []);
-    for (const each of there) gone.delete(each);
+    if (hash) {
+      gone.delete(hash);
+      continue;
+    }
+    const stamp = stampOf(entry);
+    for (const alike of byStamp.get(stamp) ?? []) gone.delete(alike);
+    byStamp.delete(stamp);
   }
   return [...gone];
 }
