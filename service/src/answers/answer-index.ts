@@ -8,7 +8,7 @@ import { idOfSection, openIndexFile, SECTION_BITS } from './index-file.ts';
 import { namesTotal } from './language/answer-kinds.ts';
 import { asksAmongThose, type Subject, subjectsOf } from './language/follow-up.ts';
 import { questionWords } from './language/question-words.ts';
-import { termsIn, termsOf } from './language/terms.ts';
+import { isHangul, termsIn, termsOf } from './language/terms.ts';
 import { splitQuestion } from './language/two-questions.ts';
 import { additionOf, wholeQuestion } from './language/whole-question.ts';
 import { askedOverview } from './overview/asked-overview.ts';
@@ -43,6 +43,9 @@ const MAX_TABLE_DOCUMENTS = 5;
 
 /** Of the documents that a search has found so many are named. */
 const MAX_PATHS = 500;
+
+/** Korean words of so many syllables are put together from others. */
+const NAME_LENGTH = 5;
 
 /** By so much more of the question a later attempt has to meet. */
 const CLEARLY = 0.1;
@@ -137,9 +140,14 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     const isKnown = (terms: readonly string[]) =>
       terms.filter((term) => vocabulary.count(term) > 0).length > terms.length / 2;
     const own = searches.filter(({ texts }) => texts[0] === text);
-    return questionWords(withoutLast(text)).some((_, i) =>
-      own.every(({ wanted }) => !wanted[i]?.forms.some(({ terms }) => isKnown(terms))),
-    );
+    return questionWords(withoutLast(text)).some(({ text: word }, i) => {
+      // A name such as "푸른솔병원" only has a word in it that means the same as others.
+      const isName = isHangul(word) && word.length >= NAME_LENGTH;
+      return own.every(
+        ({ wanted }) =>
+          !wanted[i]?.forms.some(({ terms, strength }) => (!isName || strength === 1) && isKnown(terms)),
+      );
+    });
   }
 
   /** Two questions in one are asked apart. What the first names is mostly what the second is about, too. */

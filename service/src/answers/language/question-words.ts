@@ -5,7 +5,7 @@ import { isHangul, wordsIn } from './terms.ts';
 /** What follows a noun without a blank; some only after a consonant, others only after a vowel. */
 const particles = new RegExp(
   [
-    '(까지|부터|에서|에게|한테|하고|에|의|도|만)$',
+    '(까지|부터|에서|에게|한테|하고|에|의|도|만|좀)$',
     '(?<=[\u11a8-\u11c2])(으로|이랑|이나|은|이|을|과)$',
     '(?<=[\u1161-\u1175\u11af])(로|랑|나|는|가|를|와)$',
   ]

@@ -110,7 +110,7 @@ export function readRequests(question: string, earlierQuestions: readonly string
 const inOtherWords: readonly (readonly [RegExp, string])[] = [
   [/\bbest[- ]?sell(?:er|ing)s?\b(?: products?| items?)?/gi, 'the most sold product'],
   [/베스트 ?셀러/g, '가장 많이 팔린 제품'],
-  [/(?<=\p{Script=Hangul}{2})중(?:인|이던)(?!\p{L})/gu, ' 중'],
+  [/(?<=\p{Script=Hangul}{2})중(?:인|이던)(?=[거것건]?(?!\p{L}))/gu, ' 중 '],
   [/(?:제일|젤|가장) ?잘 ?(?:나가|팔)\S*/g, '가장 많이 팔린'],
   [/\b(?:brought|brings?|bringing) in\b/gi, 'sales'],
   [/\b(?:values?|worth)\b|(?<=\b(?:most|least) )money\b/gi, 'amount'],

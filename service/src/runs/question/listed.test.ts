@@ -31,6 +31,14 @@ test('behind the highest stands the second highest', () => {
   expect(findListed('And the third?', further, 'en')).toEqual({ ...second, place: 3 });
 });
 
+test('where nothing was listed, there is no second', () => {
+  const before = [said('Who repairs the lift?'), { role: 'assistant', content: 'Nobody knows.' } as const];
+  expect(findListed('And the second of them?', before, 'en')).toEqual({
+    kind: 'told',
+    parts: [{ type: 'text', text: 'The answer before lists nothing.' }],
+  });
+});
+
 test.each([
   'And the second quarter?',
   '두 번째 차 주차비는?',

@@ -17,8 +17,9 @@ export type Listed =
   | { kind: 'ranked'; question: string; place: number };
 
 const texts: Record<LanguageCode, (listed: number) => string> = {
-  ko: (listed) => `앞의 답에는 ${listed}개만 나와 있습니다.`,
-  en: (listed) => `The answer before shows only ${listed}.`,
+  ko: (listed) => (listed > 0 ? `앞의 답에는 ${listed}개만 나와 있습니다.` : '앞의 답에는 목록이 없습니다.'),
+  en: (listed) =>
+    listed > 0 ? `The answer before shows only ${listed}.` : 'The answer before lists nothing.',
 };
 
 /** Undefined for a question that points at nothing. */
@@ -45,7 +46,11 @@ export function findListed(
     return { kind: 'ranked', question: answered.question, place };
   const quotes = quotedRows(answered.answer);
   const parts = quotes.length > 1 ? pick(quotes) : undefined;
-  return parts && { kind: 'told', parts };
+  if (parts) return { kind: 'told', parts };
+  // "Second" would only be looked for as a word.
+  return isBare
+    ? { kind: 'told', parts: [{ type: 'text', text: texts[language](quotes.length) }] }
+    : undefined;
 }
 
 /** The latest answer to a question that did not itself point at a list, with all that was asked. */
