@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import { strFromU8, unzipSync } from 'fflate';
@@ -140,6 +141,17 @@ test('only the chosen cells of a spreadsheet change, in its newest version', asy
   const { message } = await askIn(client, conversation, '1로 바꿔 줘', { file_target: cell(first, 2) });
   expect(message).toMatchObject({ content: expect.stringContaining('최신 버전에서는 달라져') });
   expect(message.artifacts).toBeUndefined();
+});
+
+test('a file can be changed again after its next version could not be stored', async () => {
+  const first = await make('부품 단가표를 엑셀로 만들어 줘');
+  const inTheWay = join(service.folder, 'artifacts', `${conversation}`, `${first.artifact_id + 1}`);
+  await writeFile(inTheWay, '');
+  const change = { file_target: cell(first, 2) };
+  const { message } = await askIn(client, conversation, '9,000으로 바꿔 줘', change);
+  expect(message.content).toContain('파일을 바꾸지 못했습니다');
+  await rm(inTheWay);
+  expect(await make('9,000으로 바꿔 줘', change.file_target)).toMatchObject({ version_number: 2 });
 });
 
 test('only the chosen passage of a document changes', async () => {

@@ -117,7 +117,13 @@ export class Artifacts {
   async #keep(artifact: NewArtifact, folder: string, previous?: StoredArtifact): Promise<StoredArtifact> {
     const { artifactStore, files } = this.#needs;
     const stored = artifactStore.add(artifact, previous);
-    await files.keep(folder, files.artifact(stored));
+    try {
+      await files.keep(folder, files.artifact(stored));
+    } catch (error) {
+      // A version without its file would be in the way of all later ones.
+      artifactStore.delete(stored.id);
+      throw error;
+    }
     this.preview(stored);
     return stored;
   }
