@@ -123,6 +123,18 @@ test.each<[string, FilePart | undefined, string, unknown]>([
     [hotels, '1. Up to 90 a night.', '2. Ask first.', '3. Keep the bill.', ask, trains, rail],
   ],
   [
+    'of a paragraph, as a list',
+    passage('Ask first.', 'night.', 'Keep'),
+    'Make it a list',
+    [hotels, 'Up to 90 a night.', '• Ask first.', 'Keep the bill.', ask, trains, rail],
+  ],
+  [
+    'of a paragraph, as a heading',
+    passage('Ask first', 'By rail.'),
+    'Make it a heading',
+    [hotels, up, ask, trains, 'By rail.', 'Ask first.'],
+  ],
+  [
     'with a heading',
     passage('By rail.'),
     "Add the heading 'Far away'",

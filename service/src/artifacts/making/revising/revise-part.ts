@@ -2,7 +2,7 @@ import { isSummaryRow } from '../../../answers/tables/is-summary-row.ts';
 import { readQuantity, unitOf } from '../../../answers/tables/quantity.ts';
 import { findWording, withoutBlank } from '../../../canvases/revising/replace-wording.ts';
 import { sentencesIn } from '../../../canvases/revising/sentences.ts';
-import { type Block, BULLET } from '../../../processing/markup-blocks.ts';
+import { type Block, BULLET, type TextBlock } from '../../../processing/markup-blocks.ts';
 import { toNumber, widthOf } from '../table.ts';
 import { isWhole, type Piece, textOf, writePiece } from './piece.ts';
 import type { FileRevision } from './read-file-revision.ts';
@@ -160,14 +160,14 @@ function makeList(
   pieces: readonly Piece[],
   style: 'bullets' | 'numbers' | 'tasks',
 ): Hindrance | undefined {
-  const chosen = [...new Set(pieces.map(({ holder }) => holder.block))].flatMap((block) =>
-    block.kind === 'table' ? [] : [block],
-  );
-  const [first, ...others] = chosen;
-  if (!first) return 'noParagraphs';
+  const [first, ...others] = pieces;
+  const alone = first && others.length === 0 ? takeApart(blocks, first) : undefined;
+  const chosen = alone ? [alone] : [...new Set(pieces.map(({ holder }) => holder.block))];
+  const paragraphs = chosen.flatMap((block) => (block.kind === 'table' ? [] : [block]));
+  if (paragraphs.length === 0) return 'noParagraphs';
   let count = 0;
-  for (const block of chosen) {
-    const items = others.length > 0 ? [block] : sentencesIn(first.text);
+  for (const block of paragraphs) {
+    const items = paragraphs.length > 1 ? [block] : sentencesIn(block.text);
     const marked = items.map(({ text }): Block => {
       const mark = style === 'numbers' ? `${++count}.` : BULLET;
       return { kind: 'paragraph', text: text.trim(), mark };
@@ -182,8 +182,27 @@ function makeHeading(blocks: Block[], [first]: readonly Piece[], text?: string):
   if (!block || block.kind === 'table') return 'noParagraphs';
   if (text && block.kind === 'heading') block.text = text;
   else if (text) blocks.splice(blocks.indexOf(block), 0, { kind: 'heading', text });
-  else blocks.splice(blocks.indexOf(block), 1, { kind: 'heading', text: block.text });
+  else {
+    const chosen = takeApart(blocks, first) ?? block;
+    blocks.splice(blocks.indexOf(chosen), 1, { kind: 'heading', text: chosen.text });
+  }
   return undefined;
+}
+
+/** Makes the words around a chosen text paragraphs of their own. Returns the one with the chosen text, if it is no cell. */
+function takeApart(blocks: Block[], { holder, start, end }: Piece): TextBlock | undefined {
+  const { block, text } = holder;
+  if (block.kind === 'table') return undefined;
+  const hasWords = (part: string) => /[\p{L}\p{N}]/u.test(part);
+  const from = hasWords(text.slice(0, start)) ? start : 0;
+  const to = hasWords(text.slice(end)) ? end : text.length;
+  if (from === 0 && to === text.length) return block;
+  const [before, chosen, after] = [text.slice(0, from), text.slice(from, to), text.slice(to)].map(
+    (part): TextBlock => ({ kind: 'paragraph', text: part.trim() }),
+  ) as [TextBlock, TextBlock, TextBlock];
+  const parts = [{ ...block, text: before.text }, chosen, after].filter((part) => part.text);
+  blocks.splice(blocks.indexOf(block), 1, ...parts);
+  return chosen;
 }
 
 function write(blocks: Block[], pieces: readonly Piece[], texts: readonly string[]): undefined {
