@@ -53,6 +53,8 @@ export async function receiveFile<Result>(
  * clients only read the answer after sending everything.
  */
 export async function saveFile(content: Readable, path: string): Promise<string> {
+  // The upload may have broken off while a place was made for the file.
+  if (content.errored) throw content.errored;
   const hash = createHash('md5');
   content.on('data', (chunk) => hash.update(chunk));
   const file = createWriteStream(path);
