@@ -12,3 +12,19 @@ export function withTitle({ title, blocks }: Content): Block[] {
   const hasTitle = first?.kind === 'heading' && first.text === title;
   return !title || hasTitle ? blocks : [{ kind: 'heading', text: title }, ...blocks];
 }
+
+/** Without the signs that XML can't hold: an office program would not open the file. Documents have some of them. */
+export function withoutControls({ title, blocks }: Content): Content {
+  return {
+    title: printable(title),
+    blocks: blocks.map((block) =>
+      block.kind === 'table'
+        ? { kind: 'table', rows: block.rows.map((cells) => cells.map(printable)) }
+        : { ...block, text: printable(block.text), ...(block.mark && { mark: printable(block.mark) }) },
+    ),
+  };
+}
+
+function printable(text: string): string {
+  return text.toWellFormed().replace(/(?![\t\n\r])\p{Cc}|[\ufffe\uffff]/gu, ' ');
+}

@@ -4,7 +4,7 @@ import type { FilePart } from '#shared/service-api/file-targets.ts';
 import type { Block } from '../../processing/markup-blocks.ts';
 import type { DocumentFile } from '../../processing/types.ts';
 import { toCanvasBlocks } from './canvas-blocks.ts';
-import { type Content, withTitle } from './content.ts';
+import { type Content, withoutControls, withTitle } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
 import { makePreview, type PreviewDetails } from './preview.ts';
 import { type RevisionHindrance, reviseContent } from './revising/revise-content.ts';
@@ -50,7 +50,8 @@ export async function makeFile(order: FileOrder): Promise<number> {
 }
 
 /** Answers the size of the file. */
-async function keepContent(written: Content, format: FileFormat, folder: string): Promise<number> {
+async function keepContent(wanted: Content, format: FileFormat, folder: string): Promise<number> {
+  const written = withoutControls(wanted);
   const content = format === 'pptx' ? { ...written, blocks: layOutSlides(withTitle(written)) } : written;
   await write(join(folder, artifactFiles.content), JSON.stringify(content));
   await writeFile(content, format, join(folder, artifactFiles.file));
