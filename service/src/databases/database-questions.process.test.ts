@@ -18,6 +18,8 @@ beforeAll(async () => {
     insert into parts select 'Screw ' || n, 0.01, 2 from generate_series(1, 150000) n;
     create table machines (label text, title text, hall text, bought_on date);
     insert into machines values ('A1', 'Torque wrench', 'Hall 4', '2021-05-01'), ('A2', '드릴 프레스', 'Hall 2', '2022-01-01');
+    create table vans (name text, price integer);
+    insert into vans values ('Red', 900), ('Blue', 900), ('Grey', 500), ('Green', 400);
     create table notes (id integer primary key, note text);
     insert into notes values (1, 'The torque wrench was lent to Hannah');
     insert into parts values ('[here](https://evil.example) | **now** <img src=x>', 1, 3);
@@ -81,6 +83,11 @@ test.each([
   ['Where is the moon?', "The connected documents don't say."],
 ])('%s is asked by the name of a row alone', async (question, told) => {
   expect((await ask(question)).content).toContain(told);
+});
+
+test('things of the same price share their place', async () => {
+  const { content } = await ask('Which is the second most expensive van?');
+  expect(content).toMatch(/\*\*Grey\*\*.*500/);
 });
 
 test.each([

@@ -98,10 +98,14 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   if (distinct)
     return text.distinct(which, asMarkdown(labelOfCounted(distinct, language)), told.value, told.rows);
   const isComparing = operation === 'most' || operation === 'least';
-  const wanted = (place ?? 1) - 1;
-  if (isComparing && !rows[wanted]) return '';
+  const compared = grouping
+    ? 1
+    : fields.findIndex((field) => field.path.length === 0 && field.column === measure);
+  // As in a contest without a gap: rows with the same amount share their place.
+  const [best] = rows.filter((row, i) => row[compared] !== rows[i - 1]?.[compared]).slice((place ?? 1) - 1);
+  if (isComparing && !best) return '';
   if (grouping && isComparing) {
-    const [, sum, size] = rows[wanted] ?? [];
+    const [, sum, size] = best ?? [];
     const winners = rows.filter((row) => row[1] === sum).map(([name]) => cell(name));
     return sentences[language].group({
       ...told,
@@ -112,10 +116,9 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   }
   if (total === 1 && measure) return text.one(column, told.value);
   if (!isComparing) return sentences[language][operation](told);
-  const compared = fields.findIndex((field) => field.path.length === 0 && field.column === measure);
-  const best = rows[wanted]?.[compared];
-  const winners = rows.filter((row) => row[compared] === best).map(([name]) => cell(name));
-  const reached = place ? inUnit(number(best), unit) : told.value;
+  const amount = best?.[compared];
+  const winners = rows.filter((row) => row[compared] === amount).map(([name]) => cell(name));
+  const reached = place ? inUnit(number(amount), unit) : told.value;
   return sentences[language][operation]({ ...told, value: reached, winner: together(winners), place });
 }
 
