@@ -57,7 +57,7 @@ export async function build({ withDevelopmentPages = false } = {}): Promise<void
   if (outdatedAmong(wanted).length > 0) await buildOutdated(wanted);
 }
 
-/** What doesn't stand as its sources do, for who has to know before it is built. */
+/** The names of the parts whose sources have changed since they were built. */
 export const findOutdated = () => outdatedAmong(parts).map(({ name }) => name);
 
 async function buildOutdated(wanted: Part[]): Promise<void> {

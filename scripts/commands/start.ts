@@ -76,8 +76,8 @@ async function launch(folder: string, userData: string, args: string[]) {
 }
 
 /**
- * Another start may have been faster with its application, which needs this one's service. None finds the service from
- * the last look for such an application until the service has ended.
+ * Another start may have been faster with its application, which needs this one's service. The lock keeps further starts
+ * from finding the service between the last look for such an application and the service's end.
  */
 async function stopOnceUnused(
   service: RunningService,

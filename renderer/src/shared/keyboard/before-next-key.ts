@@ -1,6 +1,6 @@
 /**
- * Does the work in a task of its own, but not later than the next key arrives: it is to find the focus where people
- * expect it, also on a busy machine where it comes right after the last one. Answers how to do without.
+ * Moves the focus, say, once the current event has been handled, but before the next key: on a busy machine that may
+ * already be waiting, and would go to the wrong field. Returns a function that cancels the work.
  */
 export function beforeNextKey(work: () => void): () => void {
   const keys = new AbortController();

@@ -64,7 +64,7 @@ export function readPlaceInList(question: string): PlaceInList | undefined {
     const place = last ? 0 : Number(number ?? (one ? short.indexOf(one) : names.indexOf(name.toLowerCase())));
     const before = question.slice(0, found.index);
     const isBare = !/[\p{L}\p{N}]/u.test(`${before} ${after}`.replace(pointing, ' '));
-    // In quotation marks the name has no say in which language answers.
+    // The answer's language depends on the words outside quotation marks, which should not include the name.
     return { place, isBare, about: (name) => `${before}"${name}"${after}` };
   }
   return undefined;

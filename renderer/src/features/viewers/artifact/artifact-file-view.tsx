@@ -64,7 +64,7 @@ function Pages({ artifact, downloadUrl, filePath, renderUrl }: PagesProps) {
     <Passages
       file={artifact}
       slide={/\.pptx$/i.test(filename) ? pageNumber : undefined}
-      // There before the pages are: their reader's place is kept only while their room is.
+      // Takes its room before the pages load: they would lose the reader's place if their height changed later.
       line={<div ref={setLineEnd} className={styles.tools} />}
     >
       <PathLineEnd value={lineEnd}>

@@ -20,7 +20,7 @@ export interface RecommendedFolder {
   modifiedAt: number;
 }
 
-/** With more of them people say more of what they look for. */
+/** Rather than read a longer list, people describe more exactly what they look for. */
 const MOST = 5;
 
 /** Of names that hold some of the words only those count that do so well compared with the best. */
