@@ -161,6 +161,6 @@ export function readRichText(bytes: Buffer): Layout {
 
 /** The character sets of the fonts that name one. */
 function fontCharsets(source: string): ReadonlyMap<number, string> {
-  const fonts = source.matchAll(/\{\\f(\d+)[^{}]*?\\fcharset(\d+)/g);
+  const fonts = source.matchAll(/\{\\f(\d+)(?!\d)[^{}]*?\\fcharset(\d+)/g);
   return new Map(Array.from(fonts, ([, font, charset = '']) => [Number(font), charset]));
 }
