@@ -25,7 +25,10 @@ function quoted(cell: string): string {
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
+/** In any country's way of writing, and with its unit. */
+const number = /^[+-]\p{Sc}?\d[\d,.]*\s?[\p{L}%]{0,4}$/u;
+
 /** Spreadsheet programs would carry out what a document's author wrote. The apostrophe makes it a text. */
 function isFormula(cell: string): boolean {
-  return /^[=@\t\r]/.test(cell) || (/^[+-]/.test(cell) && toNumber(cell) === undefined);
+  return /^[=@\t\r]/.test(cell) || (/^[+-]/.test(cell) && !number.test(cell));
 }
