@@ -211,6 +211,26 @@ test.each([
   [['5', ''], '5'],
 ])('the total of %j is "%s"', (amounts, total) => expect(withTotal(amounts)).toBe(total));
 
+test('years, months and numbers of things are no amounts', () => {
+  const revise = (rows: string[][], part: FilePart, request: string) => {
+    const content = { title: '', blocks: [{ kind: 'table' as const, rows }] };
+    const revised = reviseContent(content, 'csv', { part }, revisionOf(request, true));
+    const [table] = typeof revised === 'object' ? revised.blocks : [];
+    return table?.kind === 'table' ? table.rows : revised;
+  };
+  const sales = [
+    ['월', '2025', '2026'],
+    ['1월', '100', '200'],
+  ];
+  expect(revise(sales, cells('A1:C2'), '10% 올려 줘')).toEqual([sales[0], ['1월', '110', '220']]);
+  const orders = [
+    ['Customer', 'Order no.', 'Year', 'Price'],
+    ['Fox', '41', '2025', '5'],
+    ['Wren', '42', '2026', '6'],
+  ];
+  expect(revise(orders, cells('A2'), 'Add a total row')).toEqual([...orders, ['total', '', '', '11']]);
+});
+
 test('a very long table gets a total, too', () => {
   expect(withTotal(Array.from({ length: 200_000 }, () => '1'))).toBe('200000');
 });

@@ -132,14 +132,25 @@ function calculate(
   pieces: readonly Piece[],
   { factor, summand }: Extract<FileRevision, { kind: 'calculate' }>,
 ): Hindrance | undefined {
-  let isFound = false;
-  for (const piece of pieces) {
+  const numbers = pieces.flatMap((piece) => {
     const quantity = readQuantity(textOf(piece));
-    if (!quantity) continue;
-    isFound = true;
-    writePiece(piece, writtenLike(textOf(piece), quantity.value * factor + summand));
+    return quantity ? { piece, value: quantity.value } : [];
+  });
+  const amounts = numbers.filter(({ piece }) => !isLabel(piece));
+  for (const { piece, value } of amounts.length > 0 ? amounts : numbers) {
+    writePiece(piece, writtenLike(textOf(piece), value * factor + summand));
   }
-  return isFound ? undefined : 'noNumbers';
+  return numbers.length > 0 ? undefined : 'noNumbers';
+}
+
+/** Beside amounts "3월" tells what they are about, and so does "2026" in the first row. */
+function isLabel(piece: Piece): boolean {
+  const { block, row } = piece.holder;
+  const isFirstRow = block.kind === 'table' && row === block.rows[0];
+  return (
+    /\d\s?(?:년도?|월|일|분기|주차?)$/.test(textOf(piece)) ||
+    (isFirstRow && /^(?:19|20)\d\d$/.test(textOf(piece)))
+  );
 }
 
 /** With the unit of a cell, and its way of grouping digits. */
@@ -221,14 +232,18 @@ function addRow(
   if (cells.length > width) return 'tooManyCells';
   const chosen = new Set(pieces.map(({ holder }) => holder.row));
   const isOfAll = isTotal && chosen.size === 1;
-  const [, ...others] = block.rows;
+  const [heading = [], ...others] = block.rows;
   const summed = others.filter((one) => !isSummaryRow(one) && (isOfAll || chosen.has(one)));
   const added = Array.from({ length: width }, (_, column) => {
-    return cells[column] ?? (isTotal ? sumOf(summed.flatMap((one) => one[column] || [])) : '');
+    const isSummed = isTotal && !numbering.test(heading[column] ?? '');
+    return cells[column] ?? (isSummed ? sumOf(summed.flatMap((one) => one[column] || [])) : '');
   });
   block.rows.splice(isOfAll ? block.rows.length : block.rows.indexOf(row) + 1, 0, added);
   return undefined;
 }
+
+/** Columns whose numbers are no amounts. */
+const numbering = /\b(?:year|id|code)\b|\b(?:no|nr)\.?$|\bnumber$|연도|년도|번호|코드/i;
 
 /** Empty unless all cells are numbers with the same unit. */
 function sumOf(cells: readonly string[]): string {
