@@ -1,8 +1,8 @@
 import { History } from 'lucide-react';
-import { Toolbar } from 'radix-ui';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { Tool } from '#renderer/shared/components/controls/tool-button.tsx';
 import { openCanvases } from '../open-canvases.ts';
 import type { CanvasViewState } from '../service/contract.ts';
 import { VersionHistoryDialog } from './version-history-dialog.tsx';
@@ -18,7 +18,7 @@ export function VersionHistoryButton({ view }: { view: CanvasViewState }) {
   };
   return (
     <>
-      <Toolbar.Button asChild>
+      <Tool asChild>
         <Button
           variant="ghost"
           size="small"
@@ -30,7 +30,7 @@ export function VersionHistoryButton({ view }: { view: CanvasViewState }) {
           <History size={16} aria-hidden="true" />
           {t('canvas.versionHistoryButton')}
         </Button>
-      </Toolbar.Button>
+      </Tool>
       {isOpen && <VersionHistoryDialog view={view} isBusy={isBusy} onClose={() => setIsOpen(false)} />}
     </>
   );

@@ -2,7 +2,7 @@ import { Minus, Plus } from 'lucide-react';
 import { Toolbar } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
+import { Tool, ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import styles from './zoom-controls.module.css';
 
@@ -29,9 +29,9 @@ export function ZoomControls({ zoom, onZoom, resetLabel, hint, children }: ZoomC
         onClick={() => onZoom(zoom / ZOOM_STEP)}
       />
       <Tooltip content={`${resetLabel} · ${hint}`}>
-        <Toolbar.Button className={styles.reset} onClick={() => onZoom(1)}>
+        <Tool className={styles.reset} onClick={() => onZoom(1)}>
           {`${Math.round(zoom * 100)}%`}
-        </Toolbar.Button>
+        </Tool>
       </Tooltip>
       <ToolButton
         label={t('imageZoomIn')}
