@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { TestClient } from '#service/testing/test-client.ts';
-import { expect, test } from './display-fixtures.ts';
+import { test as base, expect } from './display-fixtures.ts';
 import { ask, questionField } from './steps/ask.ts';
 import { CELLS } from './steps/marked-cells.ts';
 import { openProject } from './steps/open-project.ts';
@@ -17,19 +17,23 @@ const documents = {
 const attach = (page: Page) => page.getByRole('button', { name: t('chat:fileRevisionAttach') });
 const target = (page: Page, label: string) => page.getByText(t('chat:fileRevisionTarget', { label })).last();
 
-async function openMade(page: Page, request: string, name: string): Promise<void> {
-  await ask(page, request);
-  await page.locator('article').last().getByRole('button', { name }).click();
+interface Fixtures {
+  /** Has a file with this name made of the documents, and opens it. */
+  openMade(request: string, name: string): Promise<Page>;
 }
 
-test('only the cells change that were chosen in a workbook', async ({
-  application,
-  service,
-  folder,
-  display,
-}) => {
-  const page = await openProject({ application, service, folder }, documents);
-  await openMade(page, 'Put the spare part prices into an Excel file', 'Spare parts.xlsx');
+const test = base.extend<Fixtures>({
+  openMade: ({ application, service, folder }, use) =>
+    use(async (request, name) => {
+      const page = await openProject({ application, service, folder }, documents);
+      await ask(page, request);
+      await page.locator('article').last().getByRole('button', { name }).click();
+      return page;
+    }),
+});
+
+test('only the cells change that were chosen in a workbook', async ({ openMade, display }) => {
+  const page = await openMade('Put the spare part prices into an Excel file', 'Spare parts.xlsx');
   const grid = page.locator(`[data-ui="excel-viewer.grid"] ${CELLS}`).first();
   const range = page.getByRole('textbox', { name: t('chat:fileRevisionCellRange') });
   await expect(async () => {
@@ -66,14 +70,8 @@ test('only the cells change that were chosen in a workbook', async ({
   await expect.poll(() => cellsIn(page, grid)).toBe('Part\tPrice\nValve\t8100\nFilter\t360\nScrew\t12');
 });
 
-test('only the passage changes that was chosen in a document', async ({
-  application,
-  service,
-  folder,
-  display,
-}) => {
-  const page = await openProject({ application, service, folder }, documents);
-  await openMade(page, 'Make a Word document of the travel rules', 'Travel rules.docx');
+test('only the passage changes that was chosen in a document', async ({ openMade, display }) => {
+  const page = await openMade('Make a Word document of the travel rules', 'Travel rules.docx');
   const lines = page.locator('.textLayer').getByText('Ask first.');
   await lines.last().click({ clickCount: 3 });
   await attach(page).click();
@@ -87,12 +85,11 @@ test('only the passage changes that was chosen in a document', async ({
 
 test('a change that is being written keeps its part of the file through a restart, a reload and a kill', async ({
   application,
-  service,
   folder,
+  openMade,
   display,
 }) => {
-  let page = await openProject({ application, service, folder }, documents);
-  await openMade(page, 'Put the spare part prices into a CSV file', 'Spare parts.csv');
+  let page = await openMade('Put the spare part prices into a CSV file', 'Spare parts.csv');
   const cells = page.getByRole('cell', { name: '8700' });
   await cells.click();
   await attach(page).click();
@@ -116,14 +113,12 @@ test('a change that is being written keeps its part of the file through a restar
 });
 
 test('a change that waits for another answer keeps its part, and leads back to the conversation of its file', async ({
-  application,
   service,
-  folder,
+  openMade,
   display,
 }) => {
-  const page = await openProject({ application, service, folder }, documents);
   const client = await TestClient.signedIn(service);
-  await openMade(page, 'Put the spare part prices into a CSV file', 'Spare parts.csv');
+  const page = await openMade('Put the spare part prices into a CSV file', 'Spare parts.csv');
   const price = page.getByRole('cell', { name: '8700' });
   await expect(price).toBeVisible();
   const path = '/core/conversations/*/runs';
@@ -152,9 +147,8 @@ test('a change that waits for another answer keeps its part, and leads back to t
   await expect(page.getByRole('cell', { name: '9000' })).toBeVisible();
 });
 
-test('only the slide changes that is on view', async ({ application, service, folder, display }) => {
-  const page = await openProject({ application, service, folder }, documents);
-  await openMade(page, 'Turn the travel rules into slides', 'Travel rules.pptx');
+test('only the slide changes that is on view', async ({ openMade, display }) => {
+  const page = await openMade('Turn the travel rules into slides', 'Travel rules.pptx');
   const slide = (text: string) => page.locator('.textLayer').getByText(text);
   await expect(slide('Up to 90 a night.')).toBeVisible();
   await page.getByRole('document', { name: 'Travel rules.pptx' }).focus();
