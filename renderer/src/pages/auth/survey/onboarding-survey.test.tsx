@@ -65,6 +65,16 @@ test.each(['the page', 'an option', 'the next button'])('Enter on %s leads one s
   expect(step()).toBe('jtbd');
 });
 
+test('Enter leads on although the screen does not show yet what the arrow key before it has chosen', () => {
+  act(() => {
+    for (const key of ['ArrowDown', 'Enter']) {
+      const keys = { key, bubbles: true, cancelable: true };
+      document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', keys));
+    }
+  });
+  expect(step()).toBe('jtbd');
+});
+
 test('Enter that an input method needs, or that is held down, leads nowhere', () => {
   answerEverything();
   act(() => (document.activeElement as HTMLElement).blur());

@@ -1,4 +1,4 @@
-import { useAtomValue, useSetAtom } from 'jotai';
+import { useAtomValue, useSetAtom, useStore } from 'jotai';
 import { type FormEvent, type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
@@ -29,6 +29,7 @@ export function SurveyStepLayout({
   const isValid = useAtomValue(surveyStore.isCurrentStepValidAtom);
   const goToNextStep = useSetAtom(surveyStore.goToNextStepAction);
   const goToPrevStep = useSetAtom(surveyStore.goToPrevStepAction);
+  const store = useStore();
   const formRef = useRef<HTMLFormElement>(null);
 
   useFirstFocus(formRef);
@@ -36,7 +37,8 @@ export function SurveyStepLayout({
 
   const handleSubmit = (event: FormEvent) => {
     event.preventDefault();
-    if (isValid && !isSubmitting) (onNext ?? goToNextStep)();
+    // As it is now: a quick key comes before the screen shows what the last one has chosen.
+    if (store.get(surveyStore.isCurrentStepValidAtom) && !isSubmitting) (onNext ?? goToNextStep)();
   };
 
   return (
