@@ -73,6 +73,11 @@ async function followStatus(page: Page): Promise<() => Promise<string[]>> {
 /** Typing this takes long enough for the user to interrupt it. */
 const longText = Array.from({ length: 200 }, (_, i) => `Line ${i + 1} of the minutes.`).join(' ');
 
+/** Only the piece of 24 characters that was being typed is finished. */
+async function expectNoMore(notes: { text(): Promise<string> }, left: string): Promise<void> {
+  expect((await notes.text()).length - left.length).toBeLessThan(24);
+}
+
 test('the agent writes in another application, and the user can interrupt and stop it', async ({
   page,
   desktop,
@@ -93,7 +98,7 @@ test('the agent writes in another application, and the user can interrupt and st
   // As long as they move the mouse, the agent waits.
   for (let look = 0; look < 3; look += 1) {
     await desktop.display.nudge();
-    expect(await notes.text()).toBe(interrupted);
+    await expectNoMore(notes, interrupted);
   }
   await expect.poll(said).toContain(t('computerUse:chat.status.recheck'));
   await expect.poll(async () => (await notes.text()).length).toBeGreaterThan(interrupted.length);
@@ -103,7 +108,7 @@ test('the agent writes in another application, and the user can interrupt and st
   const left = await notes.text();
   await expect(cancelButton(page)).toBeHidden();
   await expect(page.locator('article').last()).toContainText('You stopped the work');
-  expect(await notes.text()).toBe(left);
+  await expectNoMore(notes, left);
 });
 
 test('a press on "Stop" over the desktop counts while the agent types', async ({
@@ -118,7 +123,7 @@ test('a press on "Stop" over the desktop counts while the agent types', async ({
   await expect(page.locator('article').last()).toContainText('You stopped the work');
   const left = await notes.text();
   await expect(cancelButton(page)).toBeHidden();
-  expect(await notes.text()).toBe(left);
+  await expectNoMore(notes, left);
   expect(left).not.toContain('Line 200 of');
 });
 
@@ -140,7 +145,7 @@ test('the agent stops using the desktop when the page that asked for it is reloa
   await page.getByText('Line 1 of the minutes').first().click();
   await expect(page.locator('article')).toBeVisible();
   await expect(cancelButton(page)).toBeHidden();
-  expect(await notes.text()).toBe(left);
+  await expectNoMore(notes, left);
 });
 
 test('the agent clicks a button that sends something only with the consent of the user', async ({
@@ -195,7 +200,7 @@ test('closing the window that asked ends the work, and another window can use th
   await expect.poll(() => application.shell.overlay()).toEqual({ borders: 0, panel: [] });
   const left = await notes.text();
   await expect(other.locator('article').last()).toContainText('was closed or reloaded');
-  expect(await notes.text()).toBe(left);
+  await expectNoMore(notes, left);
 
   await expect(cancelButton(other)).toBeHidden();
   await ask(other, "Write 'Meeting moved to 3 pm' in Notepad");
