@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import { strFromU8, unzipSync } from 'fflate';
@@ -146,11 +146,11 @@ test('only the chosen cells of a spreadsheet change, in its newest version', asy
 test('a file can be changed again after its next version could not be stored', async () => {
   const first = await make('부품 단가표를 엑셀로 만들어 줘');
   const inTheWay = join(service.folder, 'artifacts', `${conversation}`, `${first.artifact_id + 1}`);
-  await writeFile(inTheWay, '');
+  await mkdir(join(inTheWay, 'something'), { recursive: true });
   const change = { file_target: cell(first, 2) };
   const { message } = await askIn(client, conversation, '9,000으로 바꿔 줘', change);
   expect(message.content).toContain('파일을 바꾸지 못했습니다');
-  await rm(inTheWay);
+  await rm(inTheWay, { recursive: true });
   expect(await make('9,000으로 바꿔 줘', change.file_target)).toMatchObject({ version_number: 2 });
 });
 
