@@ -141,6 +141,8 @@ test('a change that waits for another answer keeps its part, and leads back to t
   await display.type('0');
   await display.press('Return');
   await expect(waiting).toContainText(['Change it to 9000']);
+  // Until then it is being stored.
+  await expect(page.getByRole('region', { name: 'queued' })).not.toHaveAttribute('aria-busy');
   await page.reload();
   await expect(waiting).toContainText(['Change it to 9000']);
   await client.delete('/dev/trouble');

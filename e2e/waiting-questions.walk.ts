@@ -78,6 +78,7 @@ test('questions go on waiting through a reload, and until their user signs in ag
   const [first = '', ...others] = questions;
   for (const question of questions) await ask(page, question);
   await expect(waiting(page)).toContainText(others);
+  await expect(page.getByRole('region', { name: 'queued' })).not.toHaveAttribute('aria-busy');
   await page.reload();
   await expect(waiting(page)).toContainText(others);
 
