@@ -24,6 +24,9 @@ const citedPathsAtom = atom((get) => (documentId: number): readonly string[] => 
   return open === undefined ? paths : [open, ...paths.filter((path) => path !== open)];
 });
 
+/** The service may refuse to tell of its documents, and people still get the passage that it has stored. */
+const KNOWN_WITHIN_MS = 15_000;
+
 /** The same, but only if the file has not changed since its folder was last scanned. */
 export async function findCitedPath(documentId: number): Promise<string | undefined> {
   await untilDocumentsAreKnown();
@@ -38,10 +41,12 @@ export async function findCitedPath(documentId: number): Promise<string | undefi
 }
 
 async function untilDocumentsAreKnown(): Promise<void> {
+  const limit = AbortSignal.timeout(KNOWN_WITHIN_MS);
   // One change may come with others that undo it.
-  while (pageStore.get(areDocumentsAwaitedAtom)) {
+  while (pageStore.get(areDocumentsAwaitedAtom) && !limit.aborted) {
     const { promise, resolve } = Promise.withResolvers<void>();
     const stop = pageStore.sub(areDocumentsAwaitedAtom, resolve);
+    limit.addEventListener('abort', () => resolve());
     await promise;
     stop();
   }

@@ -92,8 +92,11 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
     onSheetChange: (listener) => listen('ActiveSheetChanged', listener),
     selectCells(area) {
       isSelecting = true;
-      selectCells(api, area, container);
-      isSelecting = false;
+      try {
+        selectCells(api, area, container);
+      } finally {
+        isSelecting = false;
+      }
     },
     onSelectionChange(listener) {
       const tell = () => !isSelecting && listener();
