@@ -98,7 +98,10 @@ export const Message = z.object({
   /** The other parameters of the question, as in its run request. */
   files: z.array(z.number().int()).optional(),
   images: z.array(z.string()).optional(),
+  viewed_document: z.number().int().optional(),
   instructions: z.string().optional(),
+  canvas_requested: z.boolean().optional(),
+  canvas_context: z.record(z.string(), z.unknown()).optional(),
   file_target: FileTarget.optional(),
   search_results: z.array(Citation).optional(),
   artifacts: z.array(Artifact).optional(),
