@@ -111,6 +111,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
       documentScans,
       prepareWindowsClose: () => closeGuard.prepareWorkspaceWindowsClose('window'),
       refreshMenus: menus.generateMenus,
+      translate: i18nService.translate,
     }),
   );
   const { authBootstrap } = features.attach(
