@@ -55,6 +55,8 @@ export interface DiagnosticEvent {
   payloadTruncated: boolean;
   /** Number of dropped events, in summaries. */
   droppedCount?: number;
+  /** Who was signed in. */
+  accountId?: string;
 }
 
 /** An event as callers pass it; missing fields are filled in before it is stored. */

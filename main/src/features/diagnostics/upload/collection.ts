@@ -88,6 +88,7 @@ export class Collection {
       uploadKind: 'manual',
       exportReason: 'manual-request',
       userId: context.userId,
+      accountId: context.userId,
       localDate,
       requestId,
       fromTs,
