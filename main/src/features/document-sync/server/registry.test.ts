@@ -29,6 +29,7 @@ function openRegistry(listing: RegisteredDocument[]) {
     serverClient: { getDocuments },
     sendDocumentUpdate: (_documents, { reason }) => pushed.push(reason),
     onServiceReach: (isAway) => reach.push(isAway ? 'away' : 'back'),
+    onUnknownProject: () => {},
     signal: closing.signal,
   });
   return { registry, service, pushed, reach, calls: () => getDocuments.mock.calls.length };
