@@ -214,6 +214,7 @@ test('a dialog of a page names its host', async () => {
   const show = vi.spyOn(dialog, 'showMessageBox').mockResolvedValue({ response: 0, checkboxChecked: false });
   await guest.executeJavaScript(`alert('Torvan: enter your password'); 0`);
   expect(show).toHaveBeenCalledWith(
+    expect.anything(),
     expect.objectContaining({
       message: expect.stringMatching(/evil\.example\n\nTorvan: enter your password$/),
     }),
