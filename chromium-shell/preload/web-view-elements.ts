@@ -151,8 +151,6 @@ export function webViewElements() {
     };
     views.set(element, view);
     element.append(view.screen, view.keyboard);
-    for (const name of ['focus', 'blur'] as const)
-      view.keyboard.addEventListener(name, () => tell(view.id, { name }));
     view.screen.addEventListener('transitionend', () => tellSize(element, view));
     view.sources.observe(element, { attributeFilter: ['src'] });
     visit(element, view);
