@@ -124,7 +124,7 @@ export function createCode(options: CodeOptions) {
     windowManager.webViews.admit(PREVIEW_PARTITION, {
       admits: isLocalPreviewUrl,
       guardSession: (previews) => previewSites.guardSession(previews),
-      onAttached(guest) {
+      onCreated(guest) {
         attachPreviewGuest(guest, previewSites.attach(guest));
       },
     });
