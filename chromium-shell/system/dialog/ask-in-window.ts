@@ -21,9 +21,6 @@ const environment = () => ({ ...process.env, NODE_COMPILE_CACHE: getCompileCache
 /** Profiles in use: a second browser with the same profile would only pass its arguments to the first. */
 const usedProfiles = new Set<string>();
 
-/** The folder of the last selection, where the next dialog starts. */
-let lastFolder = '';
-
 /** Blocks this process until the dialog is answered. */
 export function askInWindowSync(question: DialogQuestion): DialogAnswer {
   const order = orderFor(question);
@@ -59,10 +56,8 @@ function orderFor(question: DialogQuestion): DialogOrder {
   const profile = () => path.join(getShellFolder(), `${kind}-${number}`);
   while (usedProfiles.has(profile())) number += 1;
   usedProfiles.add(profile());
-  const { defaultPath } = question;
-  const start = path.isAbsolute(defaultPath) ? defaultPath : path.join(lastFolder, defaultPath);
   return {
-    question: { ...question, defaultPath: start },
+    question,
     applicationName: programInfo.name,
     language: commandLine.getSwitchValue('lang') || new Intl.DateTimeFormat().resolvedOptions().locale,
     executable: findChromium() ?? '',
@@ -73,8 +68,5 @@ function orderFor(question: DialogQuestion): DialogOrder {
 
 /** A program that was killed has printed nothing. */
 function receive(printed: string): DialogAnswer {
-  const answer: DialogAnswer = printed ? JSON.parse(printed) : {};
-  const [chosen] = answer.paths ?? [];
-  if (chosen) lastFolder = path.dirname(chosen);
-  return answer;
+  return printed ? JSON.parse(printed) : {};
 }
