@@ -22,6 +22,7 @@ export function attachImages(composer: Composer, files: readonly File[]): void {
   });
   if (fitting.length > room) refuse(i18next.t('chat:imageLimitExceeded'));
   for (const file of fitting.slice(0, room)) void attach(composer, file);
+  composer.requestFocus();
 }
 
 async function attach(composer: Composer, file: File): Promise<void> {
