@@ -6,7 +6,7 @@ export interface FlushPace {
   /** The longest that an item waits in a batch. */
   maxWaitMs: number;
   /** A batch of this size is sent at once. */
-  maxCount: number;
+  maxCount?: number;
 }
 
 /** Debounces a flush, with a maximum wait and a maximum batch size. */
