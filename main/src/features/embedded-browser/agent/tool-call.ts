@@ -7,21 +7,6 @@ import { PageSession } from './page-session.ts';
 
 type Events = ProtocolMapping.Events;
 
-/**
- * What a page may not send while the agent does something that should have no effect outside of the page:
- * - `nothing`: the user has agreed.
- * - `forms`: forms, and pages of other sites.
- * - `changes`: also what scripts send to the page's own site.
- */
-export type Watched = 'nothing' | 'forms' | 'changes';
-
-/** What the agent is doing in the page, as opposed to opening it. */
-export interface Doing {
-  watched: Watched;
-  /** The name of the element that it uses. */
-  label: string;
-}
-
 export interface FileChooser {
   /** The file field that opened it, which may be hidden behind the button that was pressed. */
   backendNodeId: number;
@@ -40,8 +25,6 @@ export class ToolCall {
   readonly #attaching: Promise<unknown>[] = [];
   /** What the user has agreed to. */
   readonly allowed: readonly BrowserAct[];
-  /** Decides what the page may send meanwhile. Undefined while the agent only reads or opens a page. */
-  doing: Doing | undefined;
   /** Resolves when another document replaces that of the page. */
   #replaced = Promise.withResolvers<void>();
   /** Page dialogs dismissed during the call. */
@@ -126,9 +109,7 @@ export class ToolCall {
     this.#attaching.push(attaching.catch(() => {}));
   }
 
-  /** What a page sends while it loads is no effect of what the agent did before. */
   readonly #arrive = (): void => {
-    this.doing = undefined;
     this.#replaced.resolve();
     this.#replaced = Promise.withResolvers();
   };
