@@ -3,8 +3,6 @@ import i18next from 'i18next';
 import { createStore } from 'idb-keyval';
 import { toast } from 'sonner';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { type AnswerError, emptyAnswer } from '#renderer/features/chat/run/answer.ts';
-import { clearRun, newChatId, requestRun, setRun } from '#renderer/features/chat/run/chat-runs.ts';
 import { waitingStored } from '#renderer/features/chat/run/waiting/keep-waiting.ts';
 import {
   type WaitingQuestion,
@@ -153,26 +151,6 @@ test('nobody reads on the disk what was typed, also by an earlier version', asyn
   (await restart(endNextPage, 1))();
   expect(pageStore.get(home.documentAtom)).toEqual(typed);
 });
-
-test.each<[AnswerError, string | undefined, string]>([
-  ['signed_out', undefined, 'When does it end?'],
-  // Refused, for instance because the service's disk is full.
-  ['failed', undefined, 'When does it end?'],
-  ['failed', 'begun', ''],
-])(
-  'a question that ended as "%s" in the task %s is there again as "%s"',
-  async (errorType, taskId, again) => {
-    onTestFinished(() => clearRun(newChatId(1)));
-    const endPage = openPage();
-    await restored();
-    const run = requestRun({ content: 'When does it end?', files: [], images: [], language: 'en' }, 0);
-    const aiMessage = { ...emptyAnswer, errorType };
-    setRun(newChatId(1), { ...run, status: 'idle', aiMessage, ...(taskId && { taskId }) });
-    (await restart(endPage, 1))();
-    // The home is on view now.
-    expect([textIn(home), textIn(chatWindow)]).toEqual([again, '']);
-  },
-);
 
 test('a question that found no room on the disk is stored when the page ends', async () => {
   const endPage = openPage();
