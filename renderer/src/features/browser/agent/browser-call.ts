@@ -190,7 +190,6 @@ export class BrowserCall {
     const host = hostOfUrl(url);
     if (conversationId === this.#options.conversationId) return true;
     if (!(await this.#ask({ kind: 'read', label: title || host, host }))) return false;
-    this.#options.use.sites.add(host);
     const earlier = tabOfConversation(this.#options.conversationId);
     if (earlier) updateBrowserTab(earlier.id, { conversationId: null });
     updateBrowserTab(id, { conversationId: this.#options.conversationId });
