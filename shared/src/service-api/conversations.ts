@@ -36,6 +36,8 @@ export const Citation = CitedPlace.extend({
   highlight_strategy: HighlightStrategy,
   /** All of them where there are several; the citation itself names the first, too. */
   places: z.array(CitedPlace).optional(),
+  /** Whether a check of the answer could not confirm what it says there. */
+  needs_check: z.boolean().optional(),
 });
 export type Citation = z.infer<typeof Citation>;
 
@@ -62,10 +64,24 @@ export type StoredResponse = z.infer<typeof StoredResponse>;
 export const ResponsePiece = z.object({ text: z.string() });
 export type ResponsePiece = z.infer<typeof ResponsePiece>;
 
+/** What is done with an answer beside calling tools: `citing` and `numcheck` look up again what it cites. */
+export const AnswerPhase = z.enum([
+  'writing',
+  'reviewing',
+  'revising',
+  'scouting',
+  'ledger',
+  'numcheck',
+  'citing',
+]);
+export type AnswerPhase = z.infer<typeof AnswerPhase>;
+
 /** A step of the agent while it prepares an answer. */
 export const Activity = z.object({
   id: z.string(),
   tool: z.string(),
+  /** Names the step in place of its tool. */
+  phase: AnswerPhase.optional(),
   status: z.enum(['running', 'completed', 'failed', 'canceled']),
   detail: z.string().optional(),
   /** What it was done for. Calls in a row that name the same step are shown together. */
@@ -87,6 +103,20 @@ export const Addition = z.object({
   files: z.array(z.number().int()).optional(),
 });
 export type Addition = z.infer<typeof Addition>;
+
+const itemsWith = <Status extends string>(...ends: [Status, ...Status[]]) =>
+  z.array(z.object({ title: z.string(), status: z.enum(['pending', 'in_progress', 'completed', ...ends]) }));
+
+/** What an answer takes: the steps of one request, or several requests of one message. */
+export const Plan = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('steps'), items: itemsWith('blocked') }),
+  z.object({ kind: z.literal('tasks'), items: itemsWith('skipped') }),
+]);
+export type Plan = z.infer<typeof Plan>;
+
+/** Which limit ended an answer early: its time, its number of calls, its length, or the room for what it made. */
+export const StopReason = z.enum(['time', 'calls', 'output', 'storage']);
+export type StopReason = z.infer<typeof StopReason>;
 
 export const Message = z.object({
   role: z.enum(['user', 'assistant']),
@@ -111,6 +141,11 @@ export const Message = z.object({
   /** Whose answer this is: a scheduled run has no question of its own. */
   scheduled_job: z.object({ title: z.string(), prompt: z.string() }).optional(),
   interrupted: z.boolean().optional(),
+  /** Why it was interrupted, where a limit was reached. */
+  stopped: StopReason.optional(),
+  plan: Plan.optional(),
+  /** What the user may want to ask next. */
+  suggestion: z.string().optional(),
   /** The steps that led to the answer, and their duration. */
   activities: z.array(Activity).optional(),
   duration_ms: z.number().int().optional(),
@@ -165,7 +200,15 @@ export const MoveConversationRequest = z.object({
 });
 export type MoveConversationRequest = z.infer<typeof MoveConversationRequest>;
 
-export const ModelListing = z.object({ models: z.array(z.object({ id: z.string(), name: z.string() })) });
+/** How much work goes into an answer, from the least to the most. */
+export const AnswerMode = z.enum(['fast', 'standard', 'thorough', 'deep']);
+export type AnswerMode = z.infer<typeof AnswerMode>;
+
+export const ModelListing = z.object({
+  models: z.array(z.object({ id: z.string(), name: z.string() })),
+  /** None where the service answers in one way only. */
+  answer_modes: z.array(AnswerMode).optional(),
+});
 export type ModelListing = z.infer<typeof ModelListing>;
 
 export const ImageAnswer = z.object({ id: z.string() });

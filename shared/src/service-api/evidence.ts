@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { Citation, TextRange } from './conversations.ts';
+import { Citation, Region, TextRange } from './conversations.ts';
 
 const Span = z.object({ first: z.number().int(), last: z.number().int() });
 export type Span = z.infer<typeof Span>;
@@ -36,6 +36,17 @@ export type PageExcerpt = z.infer<typeof PageExcerpt>;
 export const Excerpt = z.discriminatedUnion('kind', [TextExcerpt, RowsExcerpt, PageExcerpt]);
 export type Excerpt = z.infer<typeof Excerpt>;
 
+/** A cited page of a PDF as a picture. */
+export const PagePicture = z.object({
+  /** From 1. */
+  page_number: z.number().int(),
+  /** Opens without signing in, for a while. */
+  image_url: z.string(),
+  /** Where on it the cited passage stands. */
+  regions: z.array(Region),
+});
+export type PagePicture = z.infer<typeof PagePicture>;
+
 /** What a reference rests on, as it was when it was cited. */
 export const Evidence = z.object({
   citation: Citation,
@@ -46,6 +57,7 @@ export const Evidence = z.object({
   revision: z.number().int().optional(),
   /** Null where there is nothing to show. */
   excerpt: Excerpt.nullable(),
+  pages: z.array(PagePicture).optional(),
 });
 export type Evidence = z.infer<typeof Evidence>;
 
