@@ -1,9 +1,9 @@
 import type { ModelSettings } from '../../settings/model-settings.ts';
 import type { AnswerNeeds } from '../answer-needs.ts';
 import type { Said, Turn } from '../turn.ts';
-import { askModel } from './language-model.ts';
-import { listen } from './listen.ts';
-import type { ModelTurn, Prompt } from './types.ts';
+import type { ModelTurn } from './model-turn.ts';
+import { askModel } from './server/ask-model.ts';
+import type { Prompt } from './server/types.ts';
 
 /** Small models lose themselves in more. */
 const MAX_LETTERS = 2000;
@@ -42,6 +42,6 @@ export async function* retell(
   ];
   yield '\n\n';
   const settings = needs.settings.model as ModelSettings;
-  for await (const part of listen(askModel(settings, name, { prompt, temperature: TEMPERATURE }, signal)))
+  for await (const part of askModel(settings, name, { prompt, temperature: TEMPERATURE }, signal))
     if (part.type === 'text-delta') yield { type: 'delta', content: part.delta };
 }

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as delay } from 'node:timers/promises';
 import { z } from 'zod';
 import type { RunEvent } from '#shared/service-api/runs.ts';
-import type { ModelSettings } from '../../settings/model-settings.ts';
-import { ToolsRefused } from './language-model.ts';
+import type { ModelSettings } from '../../../settings/model-settings.ts';
+import { ToolsRefused } from './failures.ts';
 
 const IsLoading = z.object({ error: z.object({ message: z.literal('Loading model') }) });
 const HidesTools = z.object({ chat_template_caps: z.object({ supports_tools: z.literal(false) }) });

@@ -1,16 +1,19 @@
 import { z } from 'zod';
 import type { LanguageCode } from '#shared/i18n/language.ts';
-import type { AnswerNeeds } from '../answer-needs.ts';
-import type { Turn } from '../turn.ts';
+import type { AnswerNeeds } from '../../answer-needs.ts';
+import type { Turn } from '../../turn.ts';
+import type { AnswerWriter } from '../answer-writer.ts';
+import type { Material } from '../prompt/material.ts';
+import type { ShownPassages } from '../prompt/shown-passages.ts';
 import type { KnownWork, Work } from './known-work.ts';
-import type { Material } from './material.ts';
-import type { ShownPassages } from './shown-passages.ts';
 
 export interface Tool {
   description: string;
   input: z.ZodObject;
   /** The input has been checked. */
   run(input: never): Work;
+  /** The user has to say something first. */
+  endsAnswer?: true;
 }
 
 /** What the tools of one answer have in common. */
@@ -20,6 +23,7 @@ export interface ToolNeeds {
   language: LanguageCode;
   passages: ShownPassages;
   material: Material;
+  writer: AnswerWriter;
   known: KnownWork;
   signal: AbortSignal;
 }

@@ -1,9 +1,9 @@
 import type { Artifact } from '#shared/service-api/artifacts.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
-import { fromMarkdown } from '../../answers/answer-text.ts';
-import type { Said, Turn } from '../turn.ts';
-import type { Material } from './material.ts';
-import type { ShownPassages } from './shown-passages.ts';
+import { fromMarkdown } from '../../../answers/answer-text.ts';
+import type { Said, Turn } from '../../turn.ts';
+import type { Material } from '../prompt/material.ts';
+import type { ShownPassages } from '../prompt/shown-passages.ts';
 
 /** Yields what the client is told, and answers what the model is told. */
 export type Work = AsyncGenerator<RunEvent, string>;

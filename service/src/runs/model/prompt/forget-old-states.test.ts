@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { Prompt } from '../server/types.ts';
 import { forgetOldStates } from './forget-old-states.ts';
-import type { Prompt } from './language-model.ts';
 
 const step = (toolCallId: string, url: string, input = {}): Prompt => {
   const call = { toolCallId, toolName: 'browser_snapshot' };

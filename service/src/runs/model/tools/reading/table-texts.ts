@@ -1,6 +1,6 @@
-import { PLACE } from '../../answers/tables/query-tables.ts';
-import type { FoundTable, TableRows } from '../../answers/types.ts';
-import type { ToolNeeds } from './tool.ts';
+import { PLACE } from '../../../../answers/tables/query-tables.ts';
+import type { FoundTable, TableRows } from '../../../../answers/types.ts';
+import type { ToolNeeds } from '../tool.ts';
 
 const MAX_CELL = 1000;
 /** Of the rows that only show what a table is like. */

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import type { BrowserToolName } from '#shared/embedded-browser/browser-tools.ts';
-import { ProjectFiles } from '../../acting/project-files.ts';
-import { actTexts, shortened } from '../../acting/texts.ts';
-import { Tools } from '../../acting/tools.ts';
+import { ProjectFiles } from '../../../acting/project-files.ts';
+import { actTexts, shortened } from '../../../acting/texts.ts';
+import { Tools } from '../../../acting/tools.ts';
 import type { Work } from './known-work.ts';
 import { type Tool, type ToolNeeds, tool } from './tool.ts';
 

@@ -1,4 +1,4 @@
-import type { Prompt } from './language-model.ts';
+import type { Prompt } from '../server/types.ts';
 
 /** In characters, some four of which make a token. */
 const MOST_REMEMBERED = 60_000;

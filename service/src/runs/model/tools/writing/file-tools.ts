@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
-import type { StoredArtifact } from '../../artifacts/artifact-store.ts';
-import { type FileFormat, formats } from '../../artifacts/making/formats.ts';
-import { fileEvents } from '../file-events.ts';
-import { runTexts } from '../texts.ts';
-import type { Work } from './known-work.ts';
-import { type Tool, type ToolNeeds, tool } from './tool.ts';
+import type { StoredArtifact } from '../../../../artifacts/artifact-store.ts';
+import { type FileFormat, formats } from '../../../../artifacts/making/formats.ts';
+import { fileEvents } from '../../../file-events.ts';
+import { runTexts } from '../../../texts.ts';
+import type { Work } from '../known-work.ts';
+import { type Tool, type ToolNeeds, tool } from '../tool.ts';
 
 /** Makes files and changes them, each time in a new version. */
 export function fileTools({

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { SECTION_BITS } from '../../answers/index-file.ts';
-import type { Findings } from '../../answers/section-choice.ts';
-import type { Material } from './material.ts';
-import type { ToolNeeds } from './tool.ts';
+import { SECTION_BITS } from '../../../../answers/index-file.ts';
+import type { Findings } from '../../../../answers/section-choice.ts';
+import type { Material } from '../../prompt/material.ts';
+import type { ToolNeeds } from '../tool.ts';
 
 /** Of the places that say the same so many are named. */
 const MAX_PLACES = 5;

@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import type { ConnectedDatabase } from '../../databases/connected-database.ts';
-import type { Table } from '../../databases/structure/structure.ts';
-import { callsOf, describeStructure } from '../database-events.ts';
-import type { Work } from './known-work.ts';
-import { type Tool, type ToolNeeds, tool } from './tool.ts';
+import type { ConnectedDatabase } from '../../../../databases/connected-database.ts';
+import type { Table } from '../../../../databases/structure/structure.ts';
+import { callsOf, describeStructure } from '../../../database-events.ts';
+import type { Work } from '../known-work.ts';
+import { type Tool, type ToolNeeds, tool } from '../tool.ts';
 
 const MAX_ROWS = 200;
 const MAX_CELL = 1000;

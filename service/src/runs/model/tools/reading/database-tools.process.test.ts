@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { startTestDatabase } from '../../databases/testing/start-test-database.ts';
-import { askQuestion } from '../../testing/ask-question.ts';
-import { type ModelRequest, startScriptedModel } from '../../testing/scripted-model.ts';
-import { startTestService } from '../../testing/start-service.ts';
-import { TestClient } from '../../testing/test-client.ts';
-import { createProject } from '../../testing/test-documents.ts';
+import { startTestDatabase } from '../../../../databases/testing/start-test-database.ts';
+import { askQuestion } from '../../../../testing/ask-question.ts';
+import { type ModelRequest, startScriptedModel } from '../../../../testing/scripted-model.ts';
+import { startTestService } from '../../../../testing/start-service.ts';
+import { TestClient } from '../../../../testing/test-client.ts';
+import { createProject } from '../../../../testing/test-documents.ts';
 
 test('a model reads business databases by its own SQL, which can change nothing', async () => {
   const database = await startTestDatabase(`
