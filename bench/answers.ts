@@ -11,7 +11,8 @@ import { addDocuments, createProject } from '#service/testing/test-documents.ts'
 /**
  * How often the first citation of an answer is the passage that answers the question (`right`), how often one of
  * them is (`told`), how many there are beside it that don't (`beside`), and how often the answer says that it is not
- * sure (`unsure`). A question that needs two passages wants both; one that no document answers wants to hear that.
+ * sure (`unsure`), and how often it is wrong and doesn't (`wrong`), which is the worst. A question that needs two
+ * passages wants both; one that no document answers wants to hear that.
  *
  * The questions stand in two files for each folder of documents:
  *
@@ -22,7 +23,8 @@ import { addDocuments, createProject } from '#service/testing/test-documents.ts'
  * Of the groups, `everyday` questions are put as most people put them. The project promises to answer 9 in 10 of them in
  * each language, so only they decide whether the bench passes. `hard` ones have typos, wrong words, or need knowledge of
  * the world. `fresh` ones are about documents of other kinds than the samples, `papers` about bills, price lists and
- * tables, where the answer stands among others that look alike.
+ * tables, where the answer stands among others that look alike. `public` ones are about documents that strangers wrote;
+ * their questions were written before anybody saw an answer.
  *
  * Of each document a summary is asked for, too: how many are `written`, and how much of what people ask about them is in
  * there (`told`).
@@ -53,6 +55,8 @@ interface Result extends Question {
   isRight: boolean;
   isTold: boolean;
   isUnsure: boolean;
+  /** It tells something else, and doesn't say that it may be beside the point. */
+  isWrong: boolean;
   beside: number;
 }
 
@@ -61,6 +65,7 @@ const documents = [
   ['../service/samples/', './'],
   ['./fresh/', './fresh/'],
   ['./papers/', './papers/'],
+  ['./public/', './public/'],
 ] as const;
 
 interface Summary {
@@ -120,6 +125,7 @@ function tabulate(results: readonly Result[], kindOf: (result: Result) => string
       told: share(({ isTold }) => isTold),
       beside: share(({ beside }) => beside),
       unsure: share(({ isUnsure }) => isUnsure),
+      wrong: share(({ isWrong }) => isWrong),
       ...(isLimited && { limit: EVERYDAY_LIMIT }),
     };
     return [kind, row] as const;
@@ -176,6 +182,7 @@ async function askAll(
         isRight: isTold && isFirst(question, quotes),
         isTold,
         isUnsure: isSaidUnsure,
+        isWrong: !isTold && !isSaidUnsure && quotes.length > 0,
         beside: quotes.filter((quote) => !question.answers.some((answer) => tells(quote, answer))).length,
       });
     }
