@@ -13,4 +13,7 @@ ensureChromium();
 ensureTestPrograms();
 if (runsOnElectron()) ensureElectron();
 await build({ withDevelopmentPages: true });
+// Playwright looks for names in whole paths, and the folder that the project lies in may have one of them.
+for (let i = 2; process.argv[i]?.startsWith('-') === false; i++)
+  process.argv[i] = `[\\/]e2e[\\/].*${process.argv[i]}`;
 runTool('playwright', 'test', '--config=e2e');
