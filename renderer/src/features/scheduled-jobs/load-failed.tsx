@@ -7,7 +7,7 @@ interface LoadFailedProps {
   'data-ui'?: string;
 }
 
-/** Stands in place of a list that could not be read. */
+/** Shown instead of a list that could not be loaded. */
 export function LoadFailed({ text, onRetry, ...rest }: LoadFailedProps) {
   const { t } = useTranslation('scheduledJobs');
   return (

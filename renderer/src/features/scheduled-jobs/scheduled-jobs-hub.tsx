@@ -9,7 +9,7 @@ import { defaultJobListView, ScheduledJobList } from './list/scheduled-job-list.
 import styles from './scheduled-jobs-hub.module.css';
 import { useScheduledJobActions } from './use-scheduled-job-actions.tsx';
 
-/** The jobs of all projects, or one of them. */
+/** The list of jobs of all projects, or a single job. */
 export function ScheduledJobsHub() {
   const rootRef = useRef<HTMLDivElement>(null);
   const { language } = useTranslation().i18n;
@@ -18,10 +18,10 @@ export function ScheduledJobsHub() {
   const [selectedJobId, setSelectedJobId] = useState<number | null>(null);
   const [isCreating, setIsCreating] = useState(false);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the service's words come in the language of the call.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the service's texts depend on the language of the request.
   useEffect(() => refreshWording, [language]);
 
-  /** The keyboard goes on at the beginning of a job, and in the list where it was. */
+  /** Focuses the heading of an opened job, and its entry in the list on the way back. */
   const select = (jobId: number | null) => {
     flushSync(() => setSelectedJobId(jobId));
     const start = jobId === null ? `[data-job-id="${selectedJobId}"] button` : 'button';

@@ -38,7 +38,7 @@ export function ScheduledRunStatusBadge({ status }: { status: ScheduledRunStatus
   );
 }
 
-/** A service that is newer than this application may know others. */
+/** A newer service may send states that this version doesn't know. */
 export function knownRunStatus(status: ScheduledRunStatus): keyof typeof runTones {
   return status in runTones ? status : 'unknown';
 }

@@ -19,7 +19,7 @@ export interface ScheduledJobActions {
   remove(job: ScheduledJob): void;
 }
 
-/** What can be done with a job, and the dialogs that go with it, to be placed once. */
+/** The actions for a job, and their dialogs, which have to be rendered once. */
 export function useScheduledJobActions({ onDeleted }: { onDeleted: (jobId: number) => void }): {
   actions: ScheduledJobActions;
   dialogs: ReactNode;
@@ -36,7 +36,7 @@ export function useScheduledJobActions({ onDeleted }: { onDeleted: (jobId: numbe
 
   const showFailure = (error: unknown) => toast.error(scheduledJobErrorMessage(error, t));
 
-  /** Tells how it went also when its user has turned to another job meanwhile, or to another panel. */
+  /** Shows the result even if another job or panel has been opened meanwhile. */
   const follow = async <Answer,>(jobId: number, call: Promise<Answer>, tell: (answer: Answer) => void) => {
     setBusyJobId(jobId);
     await call.then(tell, showFailure);
@@ -51,7 +51,7 @@ export function useScheduledJobActions({ onDeleted }: { onDeleted: (jobId: numbe
     if (!jobToDelete) return;
     deleteJob(jobToDelete.id).then(() => {
       toast.success(t('toast.deleted'));
-      // Meanwhile its user may have turned to another one.
+      // Another job may have been opened meanwhile.
       setJobToDelete((job) => (job === jobToDelete ? null : job));
       onDeleted(jobToDelete.id);
     }, showFailure);

@@ -4,7 +4,7 @@ import type { NextStep } from '#shared/ipc/namespaces/auth.ts';
 export type AuthScreenName =
   'welcome' | 'login' | 'signup' | 'emailVerification' | 'survey' | 'resetPassword';
 
-/** What the screens of the sign-in page share. */
+/** State that the screens of the sign-in page share. */
 export const authPageAtoms = {
   /** The screen shown. */
   pageAtom: atom<AuthScreenName>('welcome'),
@@ -16,10 +16,10 @@ export const authPageAtoms = {
   verifiedEmailAtom: atom(''),
 };
 
-/** Shows what is left to do. Whoever has to sign in finds the way there by themselves. */
+/** Opens the screen for the user's next step. There is none for signing in, since every screen leads there. */
 export const goOnAction = atom(null, (_get, set, step: NextStep) => {
   if (step.next === 'emailVerification') {
-    // An earlier sign-up in this window may have been for another address.
+    // It may belong to an earlier sign-up with another address.
     set(authPageAtoms.signupDataAtom, null);
     set(authPageAtoms.unverifiedEmailAtom, step.email);
   }

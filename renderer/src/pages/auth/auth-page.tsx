@@ -28,7 +28,7 @@ const screens: Record<AuthScreenName, ComponentType> = {
   resetPassword: ResetPasswordScreen,
 };
 
-/** Everything between the start and a signed-in user. The application closes the window in the end. */
+/** The window for signing in and signing up. The main process closes it once somebody is signed in. */
 export function AuthPage() {
   const { t } = useTranslation();
   const [hasOpenedLink, setHasOpenedLink] = useState(false);
@@ -50,7 +50,7 @@ function CurrentScreen() {
   return query.data && !isOpening ? <Screen /> : <ConnectionScreen query={query} />;
 }
 
-/** What people did in the browser arrives whatever screen they left here. */
+/** Follows links that were opened in the browser, whichever screen is shown. */
 function useNewsFromBrowser(onLinkOpened: () => void): void {
   const { t } = useTranslation('errors');
   const setPage = useSetAtom(authPageAtoms.pageAtom);

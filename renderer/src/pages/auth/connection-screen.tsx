@@ -5,7 +5,7 @@ import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-ic
 import styles from './connection-screen.module.css';
 import type { useResumedSignIn } from './use-resumed-sign-in.ts';
 
-/** Until the service has said who is signed in. */
+/** Shown until the service has answered who is signed in. */
 export function ConnectionScreen({ query }: { query: ReturnType<typeof useResumedSignIn> }) {
   const { t } = useTranslation('auth');
   return (

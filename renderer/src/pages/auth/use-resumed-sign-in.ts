@@ -6,8 +6,8 @@ import { goOnAction } from './auth-atoms.ts';
 const TRY_AGAIN_MS = 3000;
 
 /**
- * Whoever was signed in when the application ended goes on where they were, also when the service answers
- * only after a while.
+ * Restores the session of the last start, also when the service becomes reachable
+ * only later.
  */
 export function useResumedSignIn() {
   const goOn = useSetAtom(goOnAction);

@@ -12,7 +12,7 @@ const locales = { ko, en };
 export class ValidationLocaleLoader {
   #started: Promise<void> | undefined;
 
-  /** Starts once; without the configuration the library keeps the messages that it has. */
+  /** Runs once. If the configuration can't be read, the library's messages stay as they are. */
   init(): Promise<void> {
     this.#started ??= this.#start().catch((error) => {
       log.warn('검증 메시지 언어 초기화 실패', error);

@@ -12,7 +12,7 @@ export function WelcomeScreen() {
   const setPage = useSetAtom(authPageAtoms.pageAtom);
   const startRef = useRef<HTMLButtonElement>(null);
 
-  // Enter goes on from here; the focus ring can wait until its user moves by keyboard.
+  // Focused so that Enter continues, but without a focus ring until the keyboard is used.
   useEffect(() => startRef.current?.focus({ focusVisible: false }), []);
 
   return (

@@ -5,7 +5,7 @@ import { projectIdOfJob } from './scheduled-jobs-cache.ts';
 
 const log = areaLog('SCHEDULED_JOBS');
 
-/** Tells on the desktop how a run has ended; a click leads to its conversation. */
+/** Shows a desktop notification with the result of a run. A click opens its conversation. */
 export function announceScheduledRun({ id, job_id, job_title, status, conversation_id }: ScheduledRun): void {
   log.info('실행 종결 알림', {
     runId: id,
@@ -13,7 +13,7 @@ export function announceScheduledRun({ id, job_id, job_title, status, conversati
     status,
     conversationId: conversation_id,
   });
-  // Every window hears of it.
+  // All windows receive the run, and only one may announce it.
   const key = `scheduled-run:${id}`;
   const { title, body } = scheduledRunNotificationTexts(status, job_title);
   if (conversation_id === null) {

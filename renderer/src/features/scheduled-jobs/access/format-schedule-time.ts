@@ -1,6 +1,6 @@
 import { parseServerTime } from './parse-server-time.ts';
 
-/** As in "6/16(Mon) 09:00", by the clock of this machine; the year only where it is another one. */
+/** In local time, as in "6/16(Mon) 09:00"; with the year if it isn't the current one. */
 export function formatScheduleTime(
   serverTime: string | null | undefined,
   language: string,

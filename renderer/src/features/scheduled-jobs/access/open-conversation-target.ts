@@ -6,12 +6,12 @@ import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ConversationTarget } from '#shared/ipc/namespaces/app.ts';
 
-/** Brings the conversation on view; false for one that is not of the open project. */
+/** Opens the conversation. Returns false if it doesn't belong to the open project. */
 export function openConversationTarget({ conversationId, projectId }: ConversationTarget): boolean {
   if (projectId === null || projectId !== pageStore.get(projectIdAtom)) return false;
   pageStore.set(viewingChatIdAtom, conversationId);
   showChat();
-  // A notification may be clicked while they cover the workspace.
+  // The settings may cover the workspace when a notification is clicked.
   pageStore.set(isSettingsOpenAtom, false);
   pageStore.set(workspaceModeAtom, 'chat');
   return true;

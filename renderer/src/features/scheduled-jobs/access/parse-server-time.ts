@@ -1,4 +1,4 @@
-/** The service may leave out the zone; then it means UTC. Nothing for what is no time. */
+/** Times without a time zone are UTC. Returns undefined for an invalid time. */
 export function parseServerTime(text: string | null | undefined): Date | undefined {
   if (!text) return undefined;
   const hasZone = /(?:z|[+-]\d{2}:?\d{2})$/i.test(text);

@@ -27,21 +27,21 @@ import {
 const log = areaLog('SCHEDULED_JOBS');
 
 const POLL_INTERVAL_MS = 60_000;
-/** Whoever comes back to the window sooner than that sees what was read last. */
+/** The inbox is not loaded again when the window gets the focus within this time. */
 const FRESH_MS = 10_000;
-/** Runs may end up in the inbox late; those that come twice are announced once. */
+/** How far back the inbox is read, since runs may appear in it late. None is announced twice. */
 const OVERLAP_MS = 15 * 60_000;
 const MOST_KNOWN_RUNS = 500;
 
-/** Runs that have ended and that nobody has looked at; null until the service has told. */
+/** Finished runs that nobody has seen yet; null until they are loaded. */
 export const scheduledJobsUnseenCountAtom = atom<number | null>(null);
 
-/** Learns of runs that have ended and announces them. What this page has announced stays known over a restart. */
+/** Watches for finished runs and announces each once, also across restarts. */
 export class ScheduledInboxPoller {
   readonly #knownRunIds = new Set<number>();
   #stop: (() => void) | undefined;
   #pendingPoll: Promise<void> | undefined;
-  /** By the service's clock, which alone its runs go by. */
+  /** A time of the service's clock, since this machine's clock may differ. */
   #serverNow: string | null = null;
   #lastUnseenCount: number | null = null;
   #lastPollAt = 0;
@@ -66,7 +66,7 @@ export class ScheduledInboxPoller {
     return stop;
   }
 
-  /** One at a time: whoever asks meanwhile waits for the same answer. */
+  /** Callers during a request share its answer. */
   poll(): Promise<void> {
     this.#pendingPoll ??= this.#readInbox()
       .catch((error) => log.warn('받은함 조회 실패', error))
@@ -76,7 +76,7 @@ export class ScheduledInboxPoller {
     return this.#pendingPoll;
   }
 
-  /** For whoever has changed what the inbox holds: an answer that is on its way may be older. */
+  /** To be called after a change of the inbox, since a request that is already running may return the older state. */
   async pollAgain(): Promise<void> {
     await this.#pendingPoll;
     await this.poll();
@@ -91,7 +91,7 @@ export class ScheduledInboxPoller {
 
     let newRuns = this.#takeNewRuns(runs);
     if (isFirst) {
-      // What ended before the page was there is no news.
+      // Runs that finished before the first start are not announced.
       this.#takeNewRuns((await scheduledJobsApi.listRecentRuns()).runs);
       newRuns = [];
     } else if (newRuns.length === 0 && unseen_count > (this.#lastUnseenCount ?? unseen_count)) {
@@ -105,7 +105,7 @@ export class ScheduledInboxPoller {
     refreshAfterScheduledRuns(newRuns);
   }
 
-  /** Those that have ended and were not taken before. */
+  /** The finished runs that have not been announced yet. */
   #takeNewRuns(runs: readonly ScheduledRun[]): readonly ScheduledRun[] {
     const newRuns = runs.filter(
       ({ id, status }) => isFinishedRunStatus(status) && !this.#knownRunIds.has(id),
@@ -136,7 +136,7 @@ function openOrExplain(target: ConversationTarget): void {
   if (!openConversationTarget(target)) toast.error(i18next.t('scheduledJobs:errors.otherProject'));
 }
 
-/** Their notifications lead to a conversation only within its own project. */
+/** A notification can open a conversation only in a window of its project. */
 async function learnProjectsOf(runs: readonly ScheduledRun[]): Promise<void> {
   if (runs.every(({ job_id }) => projectIdOfJob(job_id) !== null)) return;
   await queryClient

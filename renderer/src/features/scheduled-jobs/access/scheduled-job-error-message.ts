@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import { AppError } from '#shared/errors/app-error.ts';
 import { APIError } from '#shared/http/api-error.ts';
 
-/** What to tell the user of a call that failed. */
+/** The message for the user after a failed call. */
 export function scheduledJobErrorMessage(error: unknown, t: TFunction<'scheduledJobs'>): string {
   if (error instanceof APIError) return refusalMessage(error, t);
   const isNetwork = error instanceof AppError && Array.isArray(error.code) && error.code.includes('Network');

@@ -12,10 +12,10 @@ import type {
 
 const PATH = '/core/scheduled-jobs';
 
-/** The latest runs are enough: whoever looks for them looks often. */
+/** The number of runs to load. It is enough, since the inbox is read often. */
 const INBOX_LIMIT = 20;
 
-/** The service words schedules and failures itself. */
+/** The service writes the texts for schedules and failures, so it needs the language. */
 const options = (searchParams?: Record<string, unknown>, signal?: AbortSignal) => ({
   searchParams: { language: i18next.language, ...searchParams },
   signal,
@@ -34,7 +34,7 @@ export const scheduledJobsApi = {
   listJobRuns: (jobId: number, signal?: AbortSignal) =>
     rendererApiClient.get<ScheduledRunListing>(`${PATH}/${jobId}/runs`, options({}, signal)),
 
-  /** The runs that have ended since, of all jobs. */
+  /** The runs of all jobs that finished after the given time. */
   getInbox: (since: string | null) =>
     rendererApiClient.get<ScheduledInbox>(
       `${PATH}/inbox`,

@@ -2,7 +2,7 @@ import { registerStreamPlugin } from '#renderer/features/chat/run/stream-plugins
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import type { ScheduledJobListing } from '#shared/service-api/scheduled-jobs.ts';
 
-/** The list of jobs alone: the runs of each stand under keys that begin with it. */
+/** Matches only the list of jobs. The runs of a job have keys that begin with this one. */
 export const SCHEDULED_JOBS_QUERY_KEY = ['scheduled-jobs'];
 
 export const SCHEDULED_RUNS_QUERY_KEY = (jobId: number | null) => [
@@ -15,7 +15,7 @@ export function invalidateScheduledJobs(): void {
   void queryClient.invalidateQueries({ queryKey: SCHEDULED_JOBS_QUERY_KEY, exact: true });
 }
 
-/** An answer of the chat may have scheduled a task. */
+/** To be called after an answer in the chat, which may have scheduled a job. */
 export function refreshAfterAnswers(): () => void {
   return registerStreamPlugin({
     onRunStart() {},
@@ -31,12 +31,12 @@ export function invalidateScheduledRuns(jobId: number): void {
   void queryClient.invalidateQueries({ queryKey: SCHEDULED_RUNS_QUERY_KEY(jobId) });
 }
 
-/** Jobs and runs alike: the service words schedules and failures. */
+/** Reloads jobs and runs after a change of the language, since both contain texts of the service. */
 export function refreshWording(): void {
   void queryClient.invalidateQueries({ queryKey: SCHEDULED_JOBS_QUERY_KEY });
 }
 
-/** As far as this page knows the job. */
+/** Undefined if the job isn't loaded. */
 export function projectIdOfJob(jobId: number): number | null {
   const listing = queryClient.getQueryData<ScheduledJobListing>(SCHEDULED_JOBS_QUERY_KEY);
   return listing?.jobs.find(({ id }) => id === jobId)?.project_id ?? null;

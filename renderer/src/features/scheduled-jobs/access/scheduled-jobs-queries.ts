@@ -13,7 +13,7 @@ import {
 
 const FRESH_MS = 30_000;
 
-/** Somebody watches the run. */
+/** How often to reload while a run is on view. */
 const RUNNING_INTERVAL_MS = 2000;
 
 export function useScheduledJobs() {

@@ -16,7 +16,7 @@ import styles from './scheduled-job-detail.module.css';
 import { ScheduledRunRow } from './scheduled-run-row.tsx';
 
 interface ScheduledJobDetailProps {
-  /** Null for one that has gone. */
+  /** Null if the job has been deleted. */
   job: ScheduledJob | null;
   actions: ScheduledJobActions;
   busy: boolean;
@@ -213,7 +213,7 @@ function RunHistory({ jobId, onOpenConversation }: RunHistoryProps) {
   );
 }
 
-/** Whoever looks at a job has seen how its runs ended. */
+/** Marks the results of a job as seen while it is open. */
 function useMarkedAsSeen(runs: readonly ScheduledRun[] | undefined): void {
   const { mutate: markRunsSeen } = useMarkScheduledRunsSeen();
   const sentIds = useRef(new Set<number>());

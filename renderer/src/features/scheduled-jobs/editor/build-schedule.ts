@@ -28,7 +28,7 @@ export function buildSchedule(
   return kind === 'repeat' ? buildRepeatCron(schedule) : buildOnceRunAt(schedule, new Date());
 }
 
-/** Five fields: minute, hour, day, month, weekday. */
+/** A cron expression: minute, hour, day, month, weekday. */
 export function buildRepeatCron({ frequency, weekdays, dayOfMonth, time }: RepeatingSchedule): Repeat {
   const timeOfDay = parseTimeOfDay(time);
   if (!timeOfDay) return refuse('time');
@@ -49,14 +49,14 @@ export function buildRepeatCron({ frequency, weekdays, dayOfMonth, time }: Repea
   }
 }
 
-/** By the clock of this machine. */
+/** In local time. */
 export function buildOnceRunAt({ date, time }: OneTimeSchedule, now: Date): Once {
   const timeOfDay = parseTimeOfDay(time);
   if (!timeOfDay) return refuse('time');
   const [year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(date.trim())?.slice(1).map(Number) ?? [];
   if (year === undefined || month === undefined || day === undefined) return refuse('date');
   const moment = new Date(year, month - 1, day, timeOfDay.hour, timeOfDay.minute);
-  // The 31st of April would be the 1st of May.
+  // JavaScript turns 31 April into 1 May.
   const isReal = moment.getFullYear() === year && moment.getMonth() === month - 1 && moment.getDate() === day;
   if (!isReal) return refuse('date');
   return moment > now ? { ok: true, run_at: moment.toISOString() } : refuse('past');

@@ -40,7 +40,7 @@ export function CreateScheduledJobDialog({ onClose }: { onClose: () => void }) {
     const { ok: _ok, ...when } = built;
     createJob(
       { ...checked, ...when, project_id: projectId, timezone: localTimeZone() },
-      // Not called any more once its user has left the dialog, who hears of it all the same.
+      // Not called if the dialog has been closed meanwhile; the result is shown in any case.
       { onSuccess: onClose },
     ).then(
       () => toast.success(t('toast.created')),

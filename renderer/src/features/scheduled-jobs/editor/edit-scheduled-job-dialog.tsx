@@ -9,7 +9,7 @@ import { ScheduledJobFormDialog } from './scheduled-job-form-dialog.tsx';
 
 const DATA_UI = 'scheduled-job-edit-form';
 
-/** The schedule stays as it is. */
+/** Changes the name and the request of a job, but not its schedule. */
 export function EditScheduledJobDialog({ job, onClose }: { job: ScheduledJob; onClose: () => void }) {
   const { t } = useTranslation('scheduledJobs');
   const { mutateAsync: updateJob, isPending } = useUpdateScheduledJob();
@@ -18,7 +18,7 @@ export function EditScheduledJobDialog({ job, onClose }: { job: ScheduledJob; on
   const save = () => {
     const checked = checkedRequest(request, t);
     if (!checked) return;
-    // What was longer from the start is cut only where it was changed.
+    // Texts beyond the limit are cut only if they were edited.
     const body = {
       ...(request.title.trim() !== job.title && { title: checked.title }),
       ...(request.prompt.trim() !== job.prompt && { prompt: checked.prompt }),
@@ -27,7 +27,7 @@ export function EditScheduledJobDialog({ job, onClose }: { job: ScheduledJob; on
       onClose();
       return;
     }
-    // Its user hears of it also after leaving the dialog, which then has nothing more to close.
+    // The result is shown even if the dialog has been closed meanwhile.
     updateJob({ jobId: job.id, body }, { onSuccess: onClose }).then(
       () => toast.success(t('toast.updated')),
       (error) => toast.error(scheduledJobErrorMessage(error, t)),

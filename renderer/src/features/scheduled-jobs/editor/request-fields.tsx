@@ -19,7 +19,7 @@ interface RequestFieldsProps {
   dataUi: string;
 }
 
-/** What a job is called, and what the agent is to do. */
+/** The fields for the name of a job and the request to the agent. */
 export function RequestFields({ request, onChange, withPlaceholders = false, dataUi }: RequestFieldsProps) {
   const { t } = useTranslation('scheduledJobs');
   return (
@@ -45,7 +45,7 @@ export function RequestFields({ request, onChange, withPlaceholders = false, dat
   );
 }
 
-/** As the service takes it; says what is missing, and answers nothing then. */
+/** The values to send to the service. If something is missing, shows what and returns undefined. */
 export function checkedRequest(request: JobRequest, t: TFunction<'scheduledJobs'>): JobRequest | undefined {
   const title = request.title.trim().slice(0, LONGEST_TITLE);
   const prompt = request.prompt.trim().slice(0, LONGEST_PROMPT);

@@ -29,7 +29,7 @@ interface ScheduleFieldsProps {
   dataUi: string;
 }
 
-/** When the agent is to do it. */
+/** The fields for the time of a job. */
 export function ScheduleFields({ schedule, onChange, dataUi }: ScheduleFieldsProps) {
   const { t } = useTranslation('scheduledJobs');
   const change = (changes: Partial<TypedSchedule>) => onChange({ ...schedule, ...changes });
@@ -143,7 +143,7 @@ function Weekdays({ weekdays, onChange, dataUi }: WeekdaysProps) {
   );
 }
 
-/** Tomorrow where the time has passed on the date that is set. */
+/** The selected date, or tomorrow if the time has already passed on it. */
 function nextDateFor(schedule: TypedSchedule): string {
   const once = buildOnceRunAt(schedule, new Date());
   return !once.ok && once.error === 'past' ? dateIn(1) : schedule.date;
@@ -151,7 +151,7 @@ function nextDateFor(schedule: TypedSchedule): string {
 
 const today = () => dateIn(0);
 
-/** By the clock of this machine, as in "2025-06-30". */
+/** In local time, as in "2025-06-30". */
 function dateIn(days: number): string {
   const date = new Date();
   date.setDate(date.getDate() + days);

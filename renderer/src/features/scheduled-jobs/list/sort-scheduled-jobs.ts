@@ -12,7 +12,7 @@ export function sortScheduledJobs(
   const byTitle = (a: ScheduledJob, b: ScheduledJob) => compare(a.title, b.title);
   switch (sort) {
     case 'nextRun':
-      // Infinity less itself is no number, so that jobs without a next run go by their titles, too.
+      // Infinity - Infinity is NaN, so jobs without a next run are sorted by title, too.
       return jobs.toSorted((a, b) => nextRunOf(a) - nextRunOf(b) || byTitle(a, b));
     case 'recent':
       return jobs.toSorted((a, b) => creationOf(b) - creationOf(a));

@@ -9,12 +9,12 @@ interface AuthScreenProps {
   children: ReactNode;
 }
 
-/** The frame of a screen, whose heading stands at the same place in all of them. */
+/** The frame of every screen, which keeps the headings at the same place. */
 export function AuthScreen({ title, children }: AuthScreenProps) {
   const contentRef = useRef<HTMLDivElement>(null);
   useFirstFocus(contentRef);
   const hasBeenPressedRef = useRef(false);
-  /** A double click on the screen before ends on whatever stands here at the same place. */
+  /** Ignores the second click of a double click that began on the previous screen. */
   const ignoreStrayPress = (event: MouseEvent) => {
     if (event.detail <= 1) hasBeenPressedRef.current = true;
     if (hasBeenPressedRef.current) return;

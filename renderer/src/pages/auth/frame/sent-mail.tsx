@@ -5,7 +5,7 @@ import styles from './sent-mail.module.css';
 
 interface SentMailProps {
   email: string;
-  /** What became of the mail to it. In Korean the sentence goes on after the address, in English it ends with it. */
+  /** Says that the mail was sent. In Korean the sentence continues after the address, in English it ends with it. */
   sent: string;
   /** What to do now. */
   next: string;
@@ -15,7 +15,7 @@ interface SentMailProps {
   children: ReactNode;
 }
 
-/** Somebody has to read a mail before it goes on. */
+/** Asks the user to open a mail that was sent to them. */
 export function SentMail({ email, sent, next, hasHint = true, children }: SentMailProps) {
   const { t, i18n } = useTranslation('auth');
   const address = <strong>{email}</strong>;

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect } from 'react';
 
-/** A screen begins where its user goes on: in its first field or at the choice made, else at its heading. */
+/** Focuses the first field of a screen or the selected option; without either, its heading. */
 export function useFirstFocus(screenRef: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const screen = screenRef.current;

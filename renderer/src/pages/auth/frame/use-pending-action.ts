@@ -17,7 +17,7 @@ export function usePendingAction(
   }, [isPending]);
 
   const run = async () => {
-    // What an earlier try came to is no longer true.
+    // The error of an earlier attempt no longer applies.
     toast.dismiss();
     focusedRef.current = document.activeElement;
     setIsPending(true);

@@ -1,4 +1,4 @@
-/** In the colours of its owner, as it must be shown. */
+/** The brand's rules require these colours. */
 export function GoogleMarkIcon() {
   return (
     <svg width="16" height="16" viewBox="0 0 16 16" fill="none" strokeWidth="3" aria-hidden="true">

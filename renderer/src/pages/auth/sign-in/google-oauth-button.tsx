@@ -10,10 +10,10 @@ import { GoogleMarkIcon } from './google-mark-icon.tsx';
 
 const log = areaLog('GoogleOAuthButton');
 
-/** How long the browser may take to come to the front. Then the sign-in can be started again. */
+/** How long the button stays disabled while the browser opens. */
 const BROWSER_START_MS = 5000;
 
-/** Starts a sign-in that goes on in the browser; what is left to do here, the application tells. */
+/** Starts a sign-in in the browser. The main process reports how it ended. */
 export function GoogleOAuthButton() {
   const { t, i18n } = useTranslation(['auth', 'errors']);
   const stopLoadingRef = useRef(() => {});
@@ -33,7 +33,7 @@ export function GoogleOAuthButton() {
     });
   });
 
-  // The page says what happened; here the sign-in can be started again.
+  // The page shows the error, and the button can be pressed again.
   useEffect(() => window.torvan.auth.setListener('googleOAuthError', () => stopLoadingRef.current()), []);
 
   return (

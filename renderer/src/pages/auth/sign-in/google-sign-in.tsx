@@ -2,7 +2,7 @@ import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { GoogleOAuthButton } from './google-oauth-button.tsx';
 import styles from './google-sign-in.module.css';
 
-/** The way in without a password, above the form; where the deployment has none, nothing. */
+/** The Google button above the form; nothing where the deployment has no Google sign-in. */
 export function GoogleSignIn({ divider }: { divider: string }) {
   if (!buildSettings.googleSignInEnabled) return null;
   return (

@@ -4,26 +4,26 @@ import { areaLog } from '#shared/log/area-log.ts';
 
 const log = areaLog('LoginForm');
 
-/** Why a sign-in failed: one of the page's texts, or what the application says. */
+/** Why a sign-in failed: the key of a text, or a message of the main process. */
 export type SignInFailure = { key: 'wrongCredentials' | 'loginFailed' } | { message: string };
 
 type SignInOutcome = NextStep | { next: 'retry'; failure: SignInFailure };
 
-/** Signs in with the credentials as they were typed, and says how it goes on. */
+/** Signs in, and returns what the page has to do next. */
 export async function signIn(credentials: Credentials): Promise<SignInOutcome> {
   const { auth } = window.torvan;
 
   const login = await auth.login(credentials);
   if (!login.ok) {
     log.error('login failed', login.code, login.error);
-    // The text of a 404 speaks of something that people had before.
+    // The general text for a 404 doesn't fit here.
     return retry(login.code === 'API:HTTP:404' ? { key: 'loginFailed' } : { message: login.error });
   }
   if (!login.data) return retry({ key: 'wrongCredentials' });
 
   const opened = await auth.onLoginSuccess();
   if (opened.ok) return opened.data;
-  // The one reason that its reader can do something about.
+  // The only reason that users can do something about.
   return retry(opened.code === DISK_FULL ? { message: opened.error } : { key: 'loginFailed' });
 }
 

@@ -10,7 +10,7 @@ import { AuthScreen } from '../frame/auth-screen.tsx';
 import { SentMail } from '../frame/sent-mail.tsx';
 import { usePendingAction } from '../frame/use-pending-action.ts';
 
-/** Waits until the link in the mail is followed, which the application hears of. The mail may be an old one. */
+/** Waits until the link in the mail is opened; the main process reports that. It may be the link of an earlier mail. */
 export function EmailVerificationScreen() {
   const { t, i18n } = useTranslation('auth');
   const setPage = useSetAtom(authPageAtoms.pageAtom);

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { openExternalLink } from '#renderer/shared/links/open-external-link.ts';
 import styles from './signup-agreement.module.css';
 
-/** Who goes on agrees; both documents open in the browser. */
+/** Says that signing up accepts the terms and the privacy policy, and links to both in the browser. */
 export function SignupAgreement() {
   const { t } = useTranslation('auth');
   return (

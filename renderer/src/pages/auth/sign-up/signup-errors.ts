@@ -3,8 +3,8 @@ import { type SignupForm, validateSignupForm } from './signup-schema.ts';
 export type SignupErrors = Partial<Record<keyof SignupForm, string>>;
 
 /**
- * One message a field, in the current language. While its user is still typing, a field that holds
- * nothing has no error yet, and two passwords are compared only once both are there.
+ * One message for each field, in the current language. While the user is typing, an empty field
+ * has no error yet, and the passwords are compared only when both are filled in.
  */
 export function findSignupErrors(form: SignupForm, isSubmitted: boolean): SignupErrors {
   const errors: SignupErrors = {};

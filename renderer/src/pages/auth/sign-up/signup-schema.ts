@@ -14,7 +14,7 @@ const signupSchema = z
       .string()
       .trim()
       .min(1, { error: () => i18next.t('validation:name.nonEmpty') }),
-    // Passwords stay as typed: blanks count neither for their length nor as a password, but they are part of it.
+    // Spaces stay in the password, but don't count towards its length.
     password: z.string().refine((password) => password.trim().length >= MIN_PASSWORD_LENGTH, {
       error: () => i18next.t('validation:password.min', { min: MIN_PASSWORD_LENGTH }),
     }),
@@ -28,7 +28,7 @@ const signupSchema = z
 
 export type SignupForm = z.input<typeof signupSchema>;
 
-/** Two passwords that differ are reported on the form as a whole, beside what is wrong with single fields. */
+/** Reports different passwords as an error of the whole form, beside the errors of single fields. */
 export function validateSignupForm(form: SignupForm) {
   return signupSchema.safeParse(form);
 }

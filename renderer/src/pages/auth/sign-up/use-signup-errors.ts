@@ -5,7 +5,7 @@ import type { SignupForm } from './signup-schema.ts';
 const TYPING_PAUSE_MS = 500;
 
 /**
- * What was wrong with the form when it was last checked, and still is. A check replaces one that was still to come.
+ * The errors of the last check that still apply. Each check cancels one that was scheduled.
  */
 export function useSignupErrors(form: SignupForm) {
   const [checked, setChecked] = useState({ form, isSubmitted: false });

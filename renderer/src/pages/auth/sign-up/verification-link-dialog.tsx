@@ -9,7 +9,7 @@ interface VerificationLinkDialogProps {
   onClose: () => void;
 }
 
-/** Any website can open the link that ends a verification: only the sign-in shows whether there was one. */
+/** Any website can open this link, so it proves nothing; whether the address is verified shows at the next sign-in. */
 export function VerificationLinkDialog({ open, onClose }: VerificationLinkDialogProps) {
   const { t } = useTranslation('auth');
   return (

@@ -5,7 +5,7 @@ import type { OnboardingAnswers } from './store.ts';
 
 const log = areaLog('submitSurvey');
 
-/** For all records together: the application opens after them. */
+/** The limit for sending all records together, since the application opens only afterwards. */
 const TIME_LIMIT_MS = 20_000;
 
 async function createSurvey(survey: SurveyRequest, signal?: AbortSignal): Promise<void> {
@@ -16,7 +16,7 @@ async function createSurvey(survey: SurveyRequest, signal?: AbortSignal): Promis
   }
 }
 
-/** Sends one record a step, in order. A record that gets lost keeps nobody from the application. */
+/** Sends one record for each step, in order. The application opens even if one of them can't be sent. */
 async function submitAllSurveys(answers: OnboardingAnswers): Promise<void> {
   const signal = AbortSignal.timeout(TIME_LIMIT_MS);
   for (const survey of surveysOf(answers)) await createSurvey(survey, signal);

@@ -15,7 +15,7 @@ import { type OnboardingAnswers, surveyStore } from './store.ts';
 
 const log = areaLog('ONBOARDING');
 
-/** The questions for a new account. The last answer opens the application, whatever became of the records. */
+/** The questions for a new account. After the last one the application opens, even if the answers could not be sent. */
 export function OnboardingSurvey() {
   const { t } = useTranslation('onboarding');
   const step = useAtomValue(surveyStore.currentStepAtom);
@@ -25,7 +25,7 @@ export function OnboardingSurvey() {
   const [isLeaving, setIsLeaving] = useState(false);
 
   const [submit, isSubmitting] = usePendingAction(async () => {
-    // No step lets anybody pass without its answer.
+    // Each step requires an answer.
     await onboardingSurveyApi.submitAllSurveys(data as OnboardingAnswers);
     log.info('설문 완료, 메인 앱으로 이동');
     setIsLeaving(true);

@@ -1,4 +1,4 @@
-/** What can be chosen, in the order shown. The values go to the service; a last one may ask for a text of its own. */
+/** The options in the order shown. The values are sent to the service; the last option may ask for a text. */
 
 export const ROLE_OPTIONS = [
   { value: 'finance', labelKey: 'role.finance' },

@@ -4,7 +4,7 @@ const ELEVEN_DIGIT_PREFIXES = ['010', '070'];
 
 const MAX_DIGITS = 11;
 
-/** A Korean number with its hyphens, as far as it has been typed. One that begins like none stays bare digits. */
+/** Adds hyphens to a Korean phone number that may be incomplete. Other numbers stay plain digits. */
 export function formatPhoneNumber(text: string): string {
   const digits = normalizePhoneDigits(text);
   const prefix = findPhonePrefix(digits);

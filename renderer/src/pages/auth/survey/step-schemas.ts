@@ -22,7 +22,7 @@ const channelStepSchema = z
   .object({ channel: z.enum(channels), channelOther: z.string() })
   .refine(({ channel, channelOther }) => channel !== 'other' || isFilled(channelOther));
 
-/** What each step needs before the survey goes on. */
+/** What each step requires. */
 export const stepSchemas: Record<SurveyStep, z.ZodType> = {
   role: roleStepSchema,
   jtbd: jtbdStepSchema,

@@ -6,7 +6,7 @@ export const SURVEY_STEPS: readonly SurveyStep[] = ['role', 'jtbd', 'profile', '
 
 interface OnboardingData {
   role: Role | null;
-  /** The role in the user's own words, for "etc". */
+  /** The text for the role "etc". */
   roleEtc: string;
   jtbd: Job | null;
   companyName: string;
@@ -14,11 +14,11 @@ interface OnboardingData {
   /** With its hyphens. */
   phone: string;
   channel: Channel | null;
-  /** The channel in the user's own words, for "other". */
+  /** The text for the channel "other". */
   channelOther: string;
 }
 
-/** Once every step has been passed. */
+/** Set once all steps are complete. */
 export type OnboardingAnswers = { [Field in keyof OnboardingData]: NonNullable<OnboardingData[Field]> };
 
 const initialOnboardingData: OnboardingData = {
@@ -58,7 +58,7 @@ const resetOnboardingAction = atom(null, (_get, set) => {
   set(onboardingDataAtom, initialOnboardingData);
 });
 
-/** The answers so far and the step shown. They outlive a change of screen. */
+/** The answers so far and the current step, kept while another screen is shown. */
 export const surveyStore = {
   currentStepAtom,
   onboardingDataAtom,

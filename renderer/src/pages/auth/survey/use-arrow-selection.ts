@@ -8,7 +8,7 @@ interface ArrowSelection<Value extends string> {
   keys: readonly [previous: string, next: string];
 }
 
-/** Arrow keys go round the values, wherever the focus is; in a text field they move the cursor. */
+/** Lets arrow keys change the selection wherever the focus is, except in text fields. */
 export function useArrowSelection<Value extends string>({
   values,
   selected,
@@ -21,13 +21,13 @@ export function useArrowSelection<Value extends string>({
     event.preventDefault();
     const value = neighbour(values, selected, step);
     if (!value) return;
-    // Before the choice: that may turn the option into a text field, which then takes the focus.
+    // Before the selection changes, since the option may become a text field that takes the focus.
     document.querySelector<HTMLElement>(`[type="radio"][value="${value}"]`)?.focus();
     onSelect(value);
   });
 }
 
-/** From nothing, the first is the next and the last the previous one. */
+/** Without a selection, the next value is the first one and the previous value the last one. */
 function neighbour<Value>(values: readonly Value[], selected: Value | null, step: 1 | -1): Value | undefined {
   const index = selected === null ? -1 : values.indexOf(selected);
   if (index === -1) return values.at(step === 1 ? 0 : -1);

@@ -1,9 +1,9 @@
 import { useWindowKeys } from './use-window-keys.ts';
 
 /**
- * Enter acts also where no control has the focus, and on an option, which would not answer it until the screen shows
- * that it is chosen. Other controls answer it by themselves. One press acts once: held down it would run through the
- * steps, and unprevented it would reach what the next step focuses.
+ * Handles Enter where no control has the focus, and on options, which would ignore it until React has rendered
+ * that they are selected. Other controls handle it themselves. Repeats of a held key are ignored, since they would run
+ * through all steps; the default is prevented, since it would press what the next step focuses.
  */
 export function useEnterKey(onEnter: () => void): void {
   useWindowKeys((event) => {

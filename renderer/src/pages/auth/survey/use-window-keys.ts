@@ -1,9 +1,9 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
 
-/** Hears keys wherever the focus is, but for those that an input method is composing with. */
+/** Listens to keys wherever the focus is, except those that an input method is using. */
 export function useWindowKeys(onKey: (event: KeyboardEvent) => void): void {
   const handleKey = useEffectEvent(onKey);
-  // Before the screen shows: whoever sees it may press a key.
+  // A layout effect, so that no key is missed once the screen is visible.
   useLayoutEffect(() => {
     const listener = (event: KeyboardEvent) => {
       if (!event.isComposing) handleKey(event);

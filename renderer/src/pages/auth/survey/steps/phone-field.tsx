@@ -7,7 +7,7 @@ interface PhoneFieldProps extends ComponentProps<typeof TextField> {
   onValueChange: (value: string) => void;
 }
 
-/** Puts the hyphens in while its user types, and leaves the cursor behind the digit where it was. */
+/** Adds hyphens while the user types, and keeps the cursor behind the same digit. */
 export function PhoneField({ onValueChange, ...field }: PhoneFieldProps) {
   const handleChange = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const digitsBefore = target.value.slice(0, target.selectionStart ?? undefined).replace(/\D/g, '').length;
@@ -16,7 +16,7 @@ export function PhoneField({ onValueChange, ...field }: PhoneFieldProps) {
     const cursor = positionAfterDigits(formatted, digitsBefore);
     target.setSelectionRange(cursor, cursor);
   };
-  // Before the field cuts it: a number from elsewhere may be longer by its blanks and brackets.
+  // Before the field's maximum length applies: a pasted number may have spaces and brackets.
   const handlePaste = (event: ClipboardEvent<HTMLInputElement>) => {
     event.preventDefault();
     const { value, selectionStart, selectionEnd } = event.currentTarget;

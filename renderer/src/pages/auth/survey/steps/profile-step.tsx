@@ -16,7 +16,7 @@ export function ProfileStep() {
   const update = useSetAtom(surveyStore.updateDataAction);
   const phoneRef = useRef<HTMLInputElement>(null);
 
-  /** With the size chosen, Enter leads to what is still missing. */
+  /** Once a size is selected, Enter focuses the next field that is missing. */
   const goToPhone = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !companySize || isValid) return;
     event.preventDefault();

@@ -8,7 +8,7 @@ export interface OwnWords {
   onTextChange: (text: string) => void;
 }
 
-/** An option that asks for the answer in the user's own words once it is chosen. */
+/** An option that becomes a text field when it is selected. */
 export function SurveyOptionWithInput({
   placeholder,
   text,

@@ -6,7 +6,7 @@ export interface SurveyOptionProps {
   value: string;
   label: string;
   selected: boolean;
-  /** Stands back behind the others. */
+  /** Less prominent than the others. */
   dimmed?: boolean;
   onSelect: () => void;
 }

@@ -14,7 +14,7 @@ interface SurveyOptionsProps<Value extends string> {
   onSelect: (value: Value) => void;
   /** Side by side instead of one below the other. */
   inRow?: boolean;
-  /** A last option, for what the others leave out. Choosing one of them forgets its text. */
+  /** A last option with a text of its own, which is cleared when another option is selected. */
   ownWords?: OwnWords & { value: Value };
 }
 

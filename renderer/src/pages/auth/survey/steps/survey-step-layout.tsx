@@ -37,7 +37,7 @@ export function SurveyStepLayout({
 
   const handleSubmit = (event: FormEvent) => {
     event.preventDefault();
-    // As it is now: a quick key comes before the screen shows what the last one has chosen.
+    // Reads the store, since a fast key press arrives before React has rendered the last selection.
     if (store.get(surveyStore.isCurrentStepValidAtom) && !isSubmitting) (onNext ?? goToNextStep)();
   };
 
