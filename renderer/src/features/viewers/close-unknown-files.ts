@@ -10,8 +10,8 @@ import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
 /**
- * Closes files that the open folder doesn't have. Most of them were open when the application ended, and are gone
- * since. Those that are still being read stay, and so does a document whose file is deleted before its reader's eyes.
+ * Closes files that the open folder doesn't have. Most were open when the application ended and have been deleted
+ * since. Files that are still loading stay open, and so does a document whose file is deleted while it is shown.
  */
 export function closeUnknownFiles(): () => void {
   const check = () => {
@@ -23,7 +23,7 @@ export function closeUnknownFiles(): () => void {
   return joinStops(stops);
 }
 
-/** Whether the open folder has no such file, as far as it has been read. */
+/** Whether the open folder has no such file. False as long as the folder isn't read completely. */
 export function isUnknownFile(path: string): boolean {
   if (pageStore.get(fileTreeAtom) === null || pageStore.get(isOutsideScopeAtom)(path)) return false;
   if (pageStore.get(syncablePathsAtom).has(path) || pageStore.get(pathToMd5Atom)?.has(path)) return false;

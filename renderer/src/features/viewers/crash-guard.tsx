@@ -7,15 +7,15 @@ import { EmptyPane } from './empty-pane.tsx';
 
 const ANSWER_WITHIN_MS = 2_000;
 
-/** By document: ends the note that it is being opened. */
+/** Functions that remove the note of a document, by document. */
 const openings = new Map<string, () => void>();
 
-/** Notes that a document is being opened, where the next page finds it if this one dies of it. */
+/** Stores that a document is being opened. If the page crashes, the next one finds the note. */
 function beginOpening(document: string): void {
   const key = keyOf(document);
   const { promise: isEnded, resolve: end } = Promise.withResolvers<void>();
   keepLocally(key, '');
-  // Tells other windows that this page lives. The system lets go of it with the page.
+  // A lock shows other windows that this page is alive. The browser releases it if the page crashes.
   void navigator.locks?.request(key, { mode: 'shared' }, () => isEnded);
   openings.set(document, () => {
     localStorage.removeItem(key);
@@ -24,7 +24,7 @@ function beginOpening(document: string): void {
   });
 }
 
-/** The document is shown, or has failed without doing harm. */
+/** To be called once the document is shown, or has failed without a crash. */
 export function endOpening(document: string): void {
   openings.get(document)?.();
 }
@@ -54,8 +54,8 @@ interface CrashGuardProps {
 }
 
 /**
- * Keeps a document from opening by itself that took its page down the last time. The page comes back with the same
- * tabs, and would go down with them again and again.
+ * Asks before opening a document that crashed the page the last time. The page restores its
+ * tabs after a crash, and would otherwise crash again.
  */
 export function CrashGuard({ document, children }: CrashGuardProps) {
   const { t } = useTranslation('viewers');
@@ -65,7 +65,7 @@ export function CrashGuard({ document, children }: CrashGuardProps) {
     if (isSafe === undefined) void hasEndedPage(document).then((hasEnded) => setIsSafe(!hasEnded));
   }, [document, isSafe]);
 
-  // Before the document can say that it is shown.
+  // A layout effect, so that it runs before the document reports that it is shown.
   useLayoutEffect(() => {
     if (!isSafe) return;
     beginOpening(document);

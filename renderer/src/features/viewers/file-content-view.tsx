@@ -10,7 +10,7 @@ interface FileContentViewProps {
   activePanel: Panel<'file'>;
   pathToMd5: ReadonlyMap<string, string> | null;
   md5ToDocument: ReadonlyMap<string, ProjectDocument> | null;
-  /** False while something outside needs the pointer. */
+  /** False while the pointer drags something over the pane. */
   mouseEventsEnabled: boolean;
 }
 

@@ -32,7 +32,7 @@ interface FileNewsProps {
   document?: ProjectDocument;
 }
 
-/** Stands in place of a file whose document is not ready, or won't be, and says which. */
+/** Shown instead of a file that isn't processed yet or that failed. */
 export function FileNews({ filePath, document }: FileNewsProps) {
   const { t } = useTranslation(['viewers', 'common', 'errors', 'file']);
   const projectId = useAtomValue(projectIdAtom);
@@ -59,7 +59,7 @@ export function FileNews({ filePath, document }: FileNewsProps) {
 
   if (reason || hasFailed) {
     const title = reason ? describeFailure(reason) : t('file:uploadFailed');
-    // Of the same content another try would find the same.
+    // Processing the same content again would fail again.
     const isFinal = !failure && reason !== null;
     return isFinal ? (
       <Failure

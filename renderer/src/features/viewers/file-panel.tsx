@@ -29,9 +29,9 @@ declare module '#renderer/features/panels/panels.ts' {
     file: {
       /** Relative to the project folder. */
       filePath: string;
-      /** Show the text that was taken out of it. */
+      /** Whether to show the text that was extracted from it. */
       preferParsedText?: boolean;
-      /** What an answer cites in it, and the click that leads there as long as it goes on. */
+      /** The cited passage, and the click on its reference until the passage is shown. */
       citation?: CitationTarget;
       navigation?: CitationNavigation;
     };
@@ -56,7 +56,7 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
   const { documentId, status, remark } = md5ToDocument?.get(pathToMd5?.get(panel.filePath) ?? '') ?? {};
   useContentOutsideGroup(panel.filePath, pathToMd5);
   const { citation } = panel;
-  // What somebody reads stays open when its file is renamed or deleted.
+  // The document stays open when its file is renamed or deleted.
   const isGone = useIsGone(panel.filePath) && documentId !== undefined;
   const hasChanged =
     citation?.documentId !== undefined && documentId !== undefined && citation.documentId !== documentId;
@@ -74,7 +74,7 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
   );
 }
 
-/** Of a group only the files within it are known. */
+/** While a scope group is active, only its files are known. */
 function useIsGone(filePath: string): boolean {
   const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
   const isGroup = useAtomValue(scopeGroupModeEnabledAtom);
@@ -82,14 +82,14 @@ function useIsGone(filePath: string): boolean {
   return isFolderKnown && !isGroup && !paths.has(filePath);
 }
 
-/** The news of a group leave out other files, so the content of an open one is asked for. */
+/** Updates of a scope group leave out other files, so the hash of an open file has to be requested. */
 function useContentOutsideGroup(filePath: string, pathToMd5: ReadonlyMap<string, string> | null): void {
   const projectId = useAtomValue(projectIdAtom);
   const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
   const isOutside = useAtomValue(isOutsideScopeAtom)(filePath);
   const isUnknown = isFolderKnown && isOutside && !pathToMd5?.has(filePath);
   useEffect(() => {
-    // No file has this hash, so the answer comes with the right one among the news.
+    // No file has this hash, so the current one comes with the next update.
     if (isUnknown && projectId !== null) void window.torvan.docSync.hasContent(projectId, filePath, '');
   }, [isUnknown, projectId, filePath]);
 }

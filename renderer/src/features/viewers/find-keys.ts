@@ -1,8 +1,8 @@
 import { isCommandKey, isTextField } from '#renderer/shared/keyboard/keys.ts';
 
 /**
- * Hears of Ctrl+F and ⌘F before the rest of the page, when they are meant for this viewer: its pane has the focus, and
- * nobody writes elsewhere. `ownParts` selects what belongs to it though it stands outside. Answers how to stop.
+ * Handles Ctrl+F and ⌘F before the rest of the page if they are meant for this viewer: its pane is focused, and
+ * no text field elsewhere is. `ownParts` selects elements outside that belong to it. Returns a function that stops it.
  */
 export function listenToFindKeys(viewer: HTMLElement, openFind: () => void, ownParts?: string): () => void {
   const listen = (event: KeyboardEvent) => {
@@ -11,7 +11,7 @@ export function listenToFindKeys(viewer: HTMLElement, openFind: () => void, ownP
     const isInside = target instanceof Node && viewer.contains(target);
     const pane = viewer.closest<HTMLElement>('[data-workspace-pane]');
     const hasFocus = pane ? pane.dataset.paneFocused === 'true' : isInside;
-    // Behind another tab it has no say.
+    // Ignored while the viewer is behind another tab.
     const isShown = viewer.checkVisibility();
     const isOwn = isInside || (ownParts && target instanceof Element && target.closest(ownParts));
     if (!isShown || !hasFocus || (!isOwn && isTextField(target))) return;

@@ -4,17 +4,17 @@ import { scopeGroupModeEnabledAtom } from '#renderer/features/project/scope-grou
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
-/** An open document goes on under the new name when its file is renamed or moved within the folder. */
+/** Keeps documents open when their files are renamed or moved within the folder. */
 export function followRenamedFiles(): () => void {
   let known = pageStore.get(syncablePathsAtom);
-  /** By the former path of an open file: what came at the moment when it went. */
+  /** The files that appeared when an open file disappeared, by the path of the latter. */
   const candidates = new Map<string, readonly string[]>();
 
   const compare = () => {
     const before = known;
     known = pageStore.get(syncablePathsAtom);
     for (const path of candidates.keys()) if (known.has(path)) candidates.delete(path);
-    // Another group holds other files, and says nothing of those that it lacks.
+    // A scope group has only some of the files, so a missing file needn't have been moved.
     if (pageStore.get(scopeGroupModeEnabledAtom)) return;
     const gone = openFiles().filter(({ filePath }) => before.has(filePath) && !known.has(filePath));
     if (gone.length === 0) return;
@@ -22,7 +22,7 @@ export function followRenamedFiles(): () => void {
     for (const { filePath } of gone) candidates.set(filePath, added);
     follow();
   };
-  /** The content of a new file is known a little later. */
+  /** Waits for the hash of a new file, which comes a little later. */
   const follow = () => {
     if (candidates.size === 0) return;
     const hashes = pageStore.get(pathToMd5Atom);

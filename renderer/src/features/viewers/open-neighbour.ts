@@ -7,7 +7,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { pathCompareKey, pathSeparator } from '#renderer/shared/paths.ts';
 import { isUnknownFile } from './close-unknown-files.ts';
 
-/** Opens the file of the project that a link in another one leads to. Says so if there is none. */
+/** Opens a file of the project by a link in another file. Shows a message if it doesn't exist. */
 export function openNeighbour(filePath: string, address: string): void {
   const path = neighbourOf(filePath, address);
   const known = pageStore.get(syncablePathsAtom);
@@ -18,7 +18,7 @@ export function openNeighbour(filePath: string, address: string): void {
   else openPanel(filePanel(target));
 }
 
-/** As on the web: a path that begins with a slash starts at the project folder, and nothing leads out of that. */
+/** Resolves a path as on the web: a leading slash is the project folder, and ".." can't leave it. */
 export function neighbourOf(filePath: string, address: string): string {
   const [target = ''] = address.split(/[?#]/, 1);
   const names = /^[\\/]/.test(target) ? [] : filePath.split(pathSeparator).slice(0, -1);

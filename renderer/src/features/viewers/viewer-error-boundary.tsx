@@ -11,7 +11,7 @@ interface ViewerErrorBoundaryProps {
   children: ReactNode;
 }
 
-/** Keeps a document that its viewer cannot cope with from taking the workspace along. */
+/** Keeps the workspace running when a viewer fails. */
 export function ViewerErrorBoundary({ onError, children }: ViewerErrorBoundaryProps) {
   return (
     <ErrorBoundary

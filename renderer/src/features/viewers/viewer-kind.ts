@@ -19,7 +19,7 @@ const kindOfFile: Record<string, ViewerKind> = {
   htm: 'html',
 };
 
-/** In what the service makes of files that have no viewer of their own. */
+/** For the formats into which the service converts files without a viewer of their own. */
 const kindOfRendering: Record<string, ViewerKind> = {
   xlsx: 'excel',
   jpg: 'image',
@@ -27,9 +27,9 @@ const kindOfRendering: Record<string, ViewerKind> = {
   png: 'image',
 };
 
-/** Which viewer shows a file: its own name decides, then that of what the service shows in its place. */
+/** Chooses the viewer by the file's name, then by the name of the service's rendering. */
 export function viewerKindForPath(path: string, renderUrl = ''): ViewerKind {
-  // An address ends at these signs, but a file may have them in its name.
+  // In addresses "?" and "#" end the path, but file names may contain them.
   const own = kindOfFile[endingOf(withoutQuery(path))] ?? kindOfFile[endingOf(path)];
   return own ?? kindOfRendering[endingOf(withoutQuery(renderUrl))] ?? 'pdf';
 }

@@ -6,7 +6,7 @@ interface ViewerLoadErrorViewProps {
   retrying: boolean;
 }
 
-/** The service did not say where the document can be seen. */
+/** Shown if the service has no address for the document. */
 export function ViewerLoadErrorView({ onRetry, retrying }: ViewerLoadErrorViewProps) {
   const { t } = useTranslation('viewers');
   return (

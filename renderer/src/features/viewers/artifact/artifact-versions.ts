@@ -1,6 +1,6 @@
 import { updatePanel } from '#renderer/features/panels/panels.ts';
 
-/** One of the files that an answer made one after the other, each in place of the last. */
+/** One version of a file that answers created. */
 export interface ArtifactVersion {
   artifactId: string;
   filename: string;
@@ -8,7 +8,7 @@ export interface ArtifactVersion {
   versionNumber: number;
 }
 
-/** What a panel says after it has changed to another version, and which one it offers. */
+/** The notice after a panel has switched to another version, and the version that it offers. */
 export type ArtifactVersionNotice =
   { kind: 'updated'; previous: ArtifactVersion } | { kind: 'previous'; latest: ArtifactVersion };
 

@@ -23,10 +23,10 @@ declare module '#renderer/features/panels/panels.ts' {
 
 const EvidenceView = loadLater(async () => (await import('./evidence-view.tsx')).EvidenceView);
 
-/** What an answer cites, as it was then: for documents that have changed or gone. */
+/** Shows a cited passage as it was when it was cited, for documents that have changed or been deleted. */
 export const evidencePanelKind: PanelKind<'evidence'> = {
   name: ({ number }) => i18next.t('viewers:evidencePanel.reference', { number }),
-  // Each answer counts its references anew.
+  // The numbers of references start again with each answer.
   longerNames: ({ number, title, citation: { highlight_quotes: [quote] = [], cell_range: cells } }) => {
     const name = i18next.t('viewers:evidencePanel.reference', { number });
     const passage = quote ?? (cells && `${cells.sheet_name} ${cells.row_start}`);

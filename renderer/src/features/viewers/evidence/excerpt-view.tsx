@@ -19,13 +19,13 @@ interface ExcerptViewProps {
   places?: readonly CitedPlace[];
   place: number;
   onPlace(place: number): void;
-  /** What the bookmark bears. */
+  /** The number on the bookmark. */
   number: string;
   /** Each new one leads to the passage. */
   click: string;
-  /** More is on its way. */
+  /** Whether more is being loaded. */
   isLoading: boolean;
-  /** Absent where there is no more to be had. */
+  /** Undefined if there is no more. */
   onMore?(): void;
 }
 

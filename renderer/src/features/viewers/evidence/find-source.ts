@@ -8,8 +8,8 @@ interface Origin {
 }
 
 /**
- * Which of the project's files the document is today. A file of the same name in another folder is another document,
- * unless the whole project lay elsewhere.
+ * Finds the current file of a cited document. A file of the same name in another folder is another document,
+ * unless the whole project has been moved.
  */
 export function findSource(
   paths: Iterable<string>,

@@ -5,7 +5,7 @@ import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { APIError } from '#shared/http/api-error.ts';
 import { Evidence } from '#shared/service-api/evidence.ts';
 
-/** So many lines, rows or statements on either side of what is cited; each time somebody asks for more, the next. */
+/** The lines, rows or statements around the cited ones. Each "show more" uses the next number. */
 const reaches = [100, 1000, 5000];
 
 export function useEvidence(conversationId: string, refId: string, place: number) {

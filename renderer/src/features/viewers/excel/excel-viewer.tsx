@@ -25,7 +25,7 @@ import { SheetTabs } from './sheet-tabs.tsx';
 import { useWorkbook } from './use-workbook.ts';
 import type { CellArea } from './worker/snapshot.ts';
 
-/** With more of them a workbook takes hundreds of megabytes. */
+/** Larger workbooks would take hundreds of megabytes. */
 const MOST_ROWS_KEPT = 50_000;
 
 interface ExcelViewerProps extends WorkbookSource {
@@ -35,7 +35,7 @@ interface ExcelViewerProps extends WorkbookSource {
   selection?: CellArea;
   /** Called when the user selects other cells. */
   onSelect?(range: CellRange): void;
-  /** Lets the owner lead through the workbook, once it is shown. */
+  /** Receives the control of the workbook once it is shown. */
   ref?: Ref<SheetControl | undefined>;
 }
 
@@ -54,7 +54,7 @@ export function ExcelViewer(props: ExcelViewerProps) {
 
   useImperativeHandle(ref, () => view?.control, [view]);
 
-  // Before the host hears that the workbook is shown.
+  // Before `onShown` is called.
   useEffect(() => {
     view?.showCells(citedCells);
   }, [view, citedCells]);

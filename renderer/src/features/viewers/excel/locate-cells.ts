@@ -55,7 +55,7 @@ function findQuotes(
   return undefined;
 }
 
-/** A quote may group the digits of a number that the file holds plain. */
+/** Removes thousands separators, which a quote may have and the file not. */
 function comparable(value: unknown): string {
   return String(value ?? '').replace(/[\s,]/g, '');
 }

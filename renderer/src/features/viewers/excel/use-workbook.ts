@@ -8,14 +8,14 @@ import type { WorkbookSnapshot } from './worker/snapshot.ts';
 
 const log = areaLog('ExcelViewer');
 
-/** Nothing of it as long as the workbook loads. */
+/** Undefined while the workbook loads. */
 interface ShownWorkbook {
   view?: SheetView;
   workbook?: WorkbookSnapshot;
   error?: Error;
 }
 
-/** Loads a workbook and draws it in the container, anew when its address changes before the query. */
+/** Loads a workbook into the container, and again when its address changes. Query parameters are ignored. */
 export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLElement | null>) {
   const [shown, setShown] = useState<ShownWorkbook>({});
   const [attempt, setAttempt] = useState(0);
@@ -48,7 +48,7 @@ export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLEle
   });
 
   const { filePath, renderUrl } = source;
-  // Its signature is renewed now and then; the file stays the same.
+  // Only the signature in the query changes from time to time.
   const address = renderUrl.split('?')[0];
   // biome-ignore lint/correctness/useExhaustiveDependencies: these say when it is another workbook, or another try
   useEffect(() => {

@@ -5,7 +5,7 @@ import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx
 import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import styles from './find-bar.module.css';
 
-/** What can be searched: without a direction anew, and for nothing once the search has ended. */
+/** Searches for a text: from the start if there is no direction. An empty text ends the search. */
 export interface Searchable {
   find(query: string, direction?: 'next' | 'previous'): void;
 }

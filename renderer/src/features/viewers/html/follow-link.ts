@@ -4,12 +4,12 @@ import { isRelativeLink } from '#renderer/shared/links/relative-links.ts';
 
 const XLINK = 'http://www.w3.org/1999/xlink';
 
-/** A link leads to its place in the document, to a file beside it, or to the browser; the frame itself goes nowhere. */
+/** Opens a link: a place in the document, a file beside it, or an address in the browser. The frame never navigates. */
 export function followLink(event: MouseEvent, openRelativeLink?: (address: string) => void): void {
   const link = (event.target as Element | null)?.closest?.('a, area');
   if (!link) return;
   event.preventDefault();
-  // Older drawings write their addresses in their own way.
+  // SVG links may use the older attribute "xlink:href".
   const href = link.getAttribute('href') ?? link.getAttributeNS(XLINK, 'href') ?? '';
   if (href.startsWith('#')) {
     const name = fragmentName(href);

@@ -21,8 +21,8 @@ interface HtmlFrameProps {
 }
 
 /**
- * Shows HTML that nobody vouches for. Its frame runs no script at all, so what happens in there is this page's doing:
- * marks, zoom, and the way out that a link offers. The frame is as high as its document, and the pane scrolls it.
+ * Shows untrusted HTML. The frame runs no scripts, so this page handles everything in it:
+ * marks, zoom and links. The frame is as high as its document, and the pane scrolls it.
  */
 export function HtmlFrame({ html, title, citation, onShown }: HtmlFrameProps) {
   const { t } = useTranslation('viewers');
@@ -115,13 +115,13 @@ export function HtmlFrame({ html, title, citation, onShown }: HtmlFrameProps) {
   );
 }
 
-/** Its height is taken anew from that of the pane: what is as high as the window would grow with it for ever. */
+/** Measured at the height of the pane, since an element with `height: 100vh` would grow with every measurement. */
 function fitToDocument(frame: HTMLIFrameElement, page: Document, scroller: HTMLElement, zoom: number): void {
   const { scrollTop } = scroller;
   const { documentElement: root } = page;
   root.style.setProperty('zoom', String(zoom));
   frame.style.height = `${scroller.clientHeight}px`;
-  // The scroll bar that it needs until then takes room from its lines.
+  // Hidden, since a scroll bar would make the lines shorter while they are measured.
   root.style.setProperty('overflow-y', 'hidden');
   const scrollbarHeight = frame.clientHeight - root.clientHeight;
   frame.style.height = `${root.scrollHeight + scrollbarHeight}px`;

@@ -1,24 +1,24 @@
 import DOMPurify from 'dompurify';
 
-/** Holds also where the page around has no policy of its own. */
+/** The document's own content security policy, which doesn't rely on that of the page around it. */
 const POLICY =
   "default-src 'none'; img-src data:; media-src data:; font-src data:; style-src 'unsafe-inline'; form-action 'none'; base-uri 'none'";
 
-/** As on the other pages; a document's own marks look as it likes. */
+/** Marks citations as on the other pages, but leaves the document's own marks alone. */
 const PASSAGE = 'mark[data-passage] { color: inherit; background: #ffe08a; box-shadow: 0 0 0 2px #ffe08a; }';
 
 const FOUND =
   '::highlight(found) { background: #3558cc3d; } ::highlight(found-current) { background: #3558cc85; }';
 
-/** For documents that bring no style: a column to read, on paper as wide as the pane. */
+/** A readable column on white paper, for documents without styles. */
 const READABLE =
   'body { max-width: 680px; margin: 0 auto; padding: 24px 32px 48px; color: #1c1d20; font: 15px/1.6 system-ui, sans-serif; } table { border-collapse: collapse; } th, td { padding: 6px 24px 6px 0; border-bottom: 1px solid #1c1d2020; text-align: left; }';
 
 const ADDRESSES = ['src', 'srcset', 'poster', 'background', 'href', 'xlink:href'];
 
 /**
- * An HTML document that is there to be read: its text and its own look. What acts or loads something from elsewhere
- * is gone, so that nobody learns that it was opened.
+ * The text and styles of an HTML document. Everything that runs or that loads something from elsewhere
+ * is removed, so that nobody learns that it was opened.
  */
 export function makeInertDocument(source: string): string {
   const purifier = DOMPurify(window);

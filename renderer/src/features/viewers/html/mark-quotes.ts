@@ -2,7 +2,7 @@ import { findQuotes } from '../passage/find-quotes.ts';
 
 const UNREAD = new Set(['SCRIPT', 'STYLE', 'TEMPLATE', 'NOSCRIPT', 'TITLE']);
 
-/** Marks where quotes stand in a document; answers the marks, which `unmark` takes away again. */
+/** Marks quotes in a document. Returns the marks, which `unmark` removes. */
 export function markQuotes(document: Document, quotes: readonly string[]): HTMLElement[] {
   const texts: Text[] = [];
   const walker = document.createTreeWalker(document.documentElement, NodeFilter.SHOW_TEXT);
@@ -14,7 +14,7 @@ export function markQuotes(document: Document, quotes: readonly string[]): HTMLE
     texts.map(({ data }) => data),
     quotes,
   );
-  // From the end, so that the places before stay where they are.
+  // From the end, so that earlier offsets stay valid.
   const marks = ranges.toReversed().flatMap(({ piece, start, end }) => {
     const range = document.createRange();
     const text = texts[piece];

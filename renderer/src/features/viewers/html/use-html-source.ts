@@ -3,7 +3,7 @@ import { decodeText } from '#shared/service-api/decode-text.ts';
 import { createRenderingReader, type Rendering } from '../rendering/rendering-reader.ts';
 import { type TextFile, useTextFile } from '../text/use-text-file.ts';
 
-/** The file on this machine is there at once; where it cannot be read, the service has it, too. */
+/** The local file is faster. If it can't be read, the service's copy is used. */
 export function useHtmlSource(filePath: string, { renderUrl, renewRenderUrl }: Rendering): TextFile {
   const local = useTextFile(filePath);
   const [remote, setRemote] = useState<TextFile>();

@@ -24,10 +24,10 @@ export async function recognize(image: HTMLImageElement, signal: AbortSignal): P
     langPath: folder,
     workerBlobURL: false,
     cacheMethod: 'none',
-    // Failures reach whoever waits for the result.
+    // Errors are reported by the promise that the caller awaits.
     errorHandler: () => {},
   });
-  // An engine that is still starting cannot be ended yet.
+  // The engine can be terminated only after it has started.
   const end = () => starting.then((engine) => engine.terminate());
   const aborted = Promise.withResolvers<never>();
   const abort = () => {
@@ -39,7 +39,7 @@ export async function recognize(image: HTMLImageElement, signal: AbortSignal): P
 
   try {
     const engine = await unlessAborted(starting);
-    // It would write down as errors what it guesses on the way.
+    // The engine would log its intermediate guesses as errors.
     const parameters = { tessedit_pageseg_mode: PSM.SPARSE_TEXT, debug_file: '/dev/null' };
     await unlessAborted(engine.setParameters(parameters));
     const picture = draw(image);

@@ -14,7 +14,7 @@ interface CitedRegions {
 
 const none: CitedRegions = { regions: [], isRecognized: false };
 
-/** Where a picture has what is cited: as the citation says, or by reading the picture. */
+/** The cited regions of a picture: those of the citation, or found by text recognition. */
 export function useCitedRegions(
   image: HTMLImageElement | undefined,
   citation: CitationTarget | undefined,

@@ -3,7 +3,7 @@ import { createRenderingReader, type Rendering } from '../rendering/rendering-re
 
 const MOST_KEPT = 5;
 
-/** By the address of a document without its signature, which is another one each time; the latest last. */
+/** By the document's address without its signature, which changes each time; the latest last. */
 const objectUrls = new Map<string, string>();
 
 /** An address under which the page may show the picture of a rendering. */
@@ -45,7 +45,7 @@ export function usePicture({ renderUrl, renewRenderUrl }: Rendering) {
   return { source, error, fail };
 }
 
-/** The browser decodes a picture anew for each address, and holds on to what it has decoded. */
+/** Reuses object URLs, since the browser decodes and keeps a picture for each of them. */
 function keep(key: string, objectUrl: string): string {
   objectUrls.delete(key);
   objectUrls.set(key, objectUrl);

@@ -1,7 +1,7 @@
 import type { CellRange } from '#shared/service-api/cell-range.ts';
 import type { Citation, CitedPlace, Region, TextRange } from '#shared/service-api/conversations.ts';
 
-/** The passage that a reference of an answer leads to, in every form by which a viewer may find it. */
+/** The passage of a clicked reference, with everything that viewers need to find it. */
 export interface CitationTarget {
   /** New for each click, so that a passage that is shown already is shown again. */
   key: string;
@@ -32,7 +32,7 @@ export function citationTargetOf(citation: Citation, key: string, number: string
   };
 }
 
-/** Leads on to another one of the places. */
+/** Shows another one of the places. */
 export function atPlace(target: CitationTarget, place: number): CitationTarget {
   const chosen = target.places?.[place];
   return chosen ? { ...target, ...passageAt(chosen), place, key: `${target.key}:${place}` } : target;
@@ -52,8 +52,8 @@ function passageAt(place: CitedPlace) {
 export interface CitationNavigation {
   /** Raised when the user has gone elsewhere meanwhile. */
   signal: AbortSignal;
-  /** Ends it, with an error when the passage cannot be shown. */
+  /** Reports the result, with an error if the passage can't be shown. */
   settle(error?: Error): void;
-  /** A view has taken it on; answers how to let go of it. */
+  /** Called by the view that handles it. Returns a function that gives it up. */
   attach(): () => void;
 }

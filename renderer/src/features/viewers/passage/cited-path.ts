@@ -9,7 +9,7 @@ import {
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
-/** Tells where a cited document lies now; of several files with its content, one that is open already. */
+/** The current path of a cited document. Of several files with its content, it prefers an open one. */
 export const citedPathAtom = atom((get) => {
   const pathsOf = get(citedPathsAtom);
   return (documentId: number): string | undefined => pathsOf(documentId)[0];
@@ -18,13 +18,13 @@ export const citedPathAtom = atom((get) => {
 const citedPathsAtom = atom((get) => (documentId: number): readonly string[] => {
   const md5 = get(docIdToMd5Atom)?.get(documentId);
   const known = (md5 === undefined ? undefined : get(md5ToPathsAtom)?.get(md5)) ?? [];
-  // Files that were moved or deleted keep their hashes.
+  // The hashes of moved and deleted files are still known.
   const paths = known.filter((path) => get(syncablePathsAtom).has(path));
   const open = paths.find((path) => get(panelMapAtom).has(path));
   return open === undefined ? paths : [open, ...paths.filter((path) => path !== open)];
 });
 
-/** The service may refuse to tell of its documents, and people still get the passage that it has stored. */
+/** If the service's list of documents can't be loaded, the stored passage can still be shown. */
 const KNOWN_WITHIN_MS = 15_000;
 
 /** The same, but only if the file has not changed since its folder was last scanned. */
@@ -42,7 +42,7 @@ export async function findCitedPath(documentId: number): Promise<string | undefi
 
 async function untilDocumentsAreKnown(): Promise<void> {
   const limit = AbortSignal.timeout(KNOWN_WITHIN_MS);
-  // One change may come with others that undo it.
+  // The documents may be awaited again by the time that this goes on.
   while (pageStore.get(areDocumentsAwaitedAtom) && !limit.aborted) {
     const { promise, resolve } = Promise.withResolvers<void>();
     const stop = pageStore.sub(areDocumentsAwaitedAtom, resolve);

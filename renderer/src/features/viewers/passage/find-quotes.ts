@@ -1,4 +1,4 @@
-/** A stretch of one of the pieces that a document's text comes in. */
+/** A range in one of the pieces of a document's text. */
 export interface PieceRange {
   piece: number;
   start: number;
@@ -10,17 +10,17 @@ interface Stretch {
   end: number;
 }
 
-/** Belong to the words before them, as the full stop to its sentence. */
+/** Punctuation that is marked together with the word before it, such as a full stop. */
 const closingSigns = /^[.!?…%"'\p{Pe}\p{Pf}]+/u;
-/** Belong to the words after them, as the pound to its sum. */
+/** Signs that are marked together with the word after them, such as "£". */
 const openingSigns = /[\p{Sc}\p{Ps}\p{Pi}]+$/u;
 
-/** Of a very common word the first places will do. */
+/** The most places of a word that are considered. */
 const MAX_STARTS = 1000;
 
 /**
- * Where quotes stand in a text that comes in pieces, whatever spaces, punctuation, case and line breaks either has.
- * Several quotes, the cells of a row, are sought where they stand closest together.
+ * Finds quotes in a text that is split into pieces, ignoring spaces, punctuation, case and line breaks.
+ * Several quotes, such as the cells of a row, are found where they are closest together.
  */
 export function findQuotes(pieces: readonly string[], quotes: readonly string[]): PieceRange[] {
   const letters = pieces.map(lettersOf);
@@ -29,7 +29,7 @@ export function findQuotes(pieces: readonly string[], quotes: readonly string[])
   return toPieces(pieces, letters, findTogether(text, sought));
 }
 
-/** What makes a text recognisable, in its smallest parts: programs put syllables and accents together differently. */
+/** Normalises a text to single letters, since programs compose syllables and accents differently. */
 function lettersOf(text: string): string {
   return text
     .normalize('NFKD')
@@ -37,7 +37,7 @@ function lettersOf(text: string): string {
     .replace(/[^\p{L}\p{N}]+/gu, '');
 }
 
-/** One after the other, in the shortest stretch that has them all. */
+/** The shortest range that contains all of them in order. */
 function findTogether(text: string, quotes: readonly string[]): Stretch[] {
   const [first = '', ...others] = quotes;
   let best: Stretch[] = [];
@@ -57,7 +57,7 @@ function findTogether(text: string, quotes: readonly string[]): Stretch[] {
   return best;
 }
 
-/** From places among the letters to places in the pieces as they are. */
+/** Converts offsets in the normalised text to ranges in the original pieces. */
 function toPieces(
   pieces: readonly string[],
   letters: readonly string[],

@@ -1,9 +1,9 @@
 import type { PieceRange } from './find-quotes.ts';
 
-/** Below this a run of text has little to do with the passage. */
+/** The least similarity that counts as a match. */
 const MIN_SCORE = 0.6;
 
-/** The run of pieces that comes closest to quotes which are not there to the letter. */
+/** Finds the text that is most similar to quotes that don't occur literally. */
 export async function findSimilar(
   pieces: readonly string[],
   quotes: readonly string[],

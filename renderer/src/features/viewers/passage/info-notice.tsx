@@ -4,7 +4,7 @@ import styles from './notice.module.css';
 
 interface InfoNoticeProps {
   text: string;
-  /** The way on. */
+  /** A button or link. */
   children?: ReactNode;
 }
 

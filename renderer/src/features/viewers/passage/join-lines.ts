@@ -1,6 +1,6 @@
 import type { Region } from '#shared/service-api/conversations.ts';
 
-/** Words stand apart in a document; their line is marked in one piece. */
+/** Joins the regions of the words in a line, so that it is marked in one piece. */
 export function joinLines(regions: readonly Region[]): Region[] {
   const lines: Region[] = [];
   for (const region of regions) {

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import styles from './notice.module.css';
 
-/** Finding words in a picture takes seconds. */
+/** Shown during text recognition, which takes seconds. */
 export function PictureBeingRead() {
   const { t } = useTranslation('viewers');
   return (

@@ -5,7 +5,7 @@ import { Segments } from '#renderer/shared/components/controls/segments.tsx';
 import type { CitedPlace } from '#shared/service-api/conversations.ts';
 import type { Span } from '#shared/service-api/evidence.ts';
 
-/** More of them don't fit above a document in a narrow pane. */
+/** The most buttons that fit above a document in a narrow pane. */
 const MAX_SEGMENTS = 3;
 
 interface PlaceChoiceProps {

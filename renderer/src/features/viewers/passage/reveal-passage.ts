@@ -1,4 +1,4 @@
-/** Parts of a document that were out of sight take their real height only once they come near. */
+/** How often to correct the position: parts of a document get their real height only when they come into view. */
 const MAX_CORRECTIONS = 20;
 
 interface Place {
@@ -11,7 +11,7 @@ interface Place {
 
 /**
  * Brings a passage to a third of its pane's height: one on the same or the next page by scrolling, so that the reader
- * sees the way, any other at once. The reader's own scrolling ends it, as does the answered function.
+ * sees the way, any other at once. Scrolling by the user stops it, and so does the returned function.
  */
 export function revealPassage(
   { scroller, distance, landing = 1 / 3 }: Place,
@@ -32,7 +32,7 @@ export function revealPassage(
     const before = scroller.scrollTop;
     scroller.scrollTop += remaining();
     const hasMoved = Math.abs(scroller.scrollTop - before) >= 1;
-    // Still for two frames, it has arrived.
+    // It has arrived when it didn't move for two frames.
     const left = hasMoved ? count - 1 : Math.min(count - 1, 1);
     if (left > 0) requestAnimationFrame(() => correct(left));
     else stop.abort();

@@ -2,17 +2,17 @@ import { useAtomValue } from 'jotai';
 import { type RefObject, useLayoutEffect } from 'react';
 import { projectPathAtom } from '#renderer/features/project/project.ts';
 
-/** How far down the readers of documents were last, as a fraction of each document's height. */
+/** The scroll positions of documents, as fractions of their heights. */
 const places = new Map<string, number>();
 
 interface Reading {
-  /** The document has its height. */
+  /** Whether the document has its final height. */
   isReady: boolean;
-  /** Its passage decides what comes into view. */
+  /** Whether a cited passage determines the position instead. */
   isCited: boolean;
 }
 
-/** Shows a document that comes back, as with its tab, where its reader left it. */
+/** Restores the scroll position of a document when it is shown again. */
 export function useReadingPlace(
   scrollerRef: RefObject<Element | null>,
   documentKey: string,
@@ -26,7 +26,7 @@ export function useReadingPlace(
     if (!isCited) scroller.scrollTop = (places.get(key) ?? 0) * scroller.scrollHeight;
     const keep = () => {
       const { scrollTop, scrollHeight, clientHeight } = scroller;
-      // An empty scroller has moved because its document makes room for the next version.
+      // An empty scroller has only moved because its document is being replaced.
       if (scrollHeight > clientHeight) places.set(key, scrollTop / scrollHeight);
     };
     scroller.addEventListener('scroll', keep, { passive: true });

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 
-/** Dots per inch, at which small print can be read; a point of the file is 1/72 inch. */
+/** In dots per inch. Small print is readable at this resolution. A point of the file is 1/72 inch. */
 const RESOLUTION = 150;
 
 /** A page as a picture. */

@@ -9,7 +9,7 @@ export const pageSteps: Record<string, number> = {
   PageUp: -1,
 };
 
-/** Hears of the keys that scroll, once there is nothing left to scroll that way. Answers how to stop. */
+/** Turns pages by the scroll keys at the end of a page. Returns a function that stops it. */
 export function listenToPageKeys(container: HTMLElement, turn: (pages: number) => boolean): () => void {
   const listen = (event: KeyboardEvent) => {
     const step = pageSteps[event.key];

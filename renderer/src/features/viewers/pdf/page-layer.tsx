@@ -7,7 +7,7 @@ interface PageLayerProps {
   children: ReactNode;
 }
 
-/** Lies on a page of the PDF library, which clears its pages whenever it draws them anew. */
+/** A layer on a page. The library removes it whenever it draws the page again, so it is added again. */
 export function PageLayer({ page, className = '', children }: PageLayerProps) {
   const [layer] = useState(() => document.createElement('div'));
   layer.className = className;

@@ -22,7 +22,7 @@ interface PdfDocumentViewerProps extends Rendering {
   filePath: string;
   /** Of the document, for people. */
   fileName?: string;
-  /** Keeps the file where that is more than what is shown of it. */
+  /** Downloads the original file if the viewer shows a converted one. */
   onDownload?(): void;
   citation?: CitationTarget;
   onContentSettled?(error?: Error): void;

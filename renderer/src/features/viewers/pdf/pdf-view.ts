@@ -33,7 +33,7 @@ export interface PdfViewState {
   matches: { current: number; total: number };
 }
 
-/** For so long the wheel rests before pages are drawn at their new size. */
+/** The pause of the wheel after which pages are drawn at their new size. */
 const ZOOM_REST_MS = 200;
 
 const FOLLOWS_PANE = new Set(['auto', 'page-fit', 'page-width']);
@@ -52,7 +52,7 @@ export class PdfView {
   readonly #drawnListeners = new Set<() => void>();
   readonly #end = new AbortController();
   readonly isReady: Promise<void>;
-  /** Until the pages have the size of the pane: a place that is brought into view before is lost with the next. */
+  /** Resolves when the pages have the size of the pane. Scroll positions that are set earlier are lost. */
   readonly whenDrawn: () => Promise<void>;
   state: PdfViewState;
 
@@ -121,7 +121,7 @@ export class PdfView {
     this.#viewer.currentPageNumber = Math.min(Math.max(1, pageNumber), this.state.pagesCount);
   }
 
-  /** Forwards or back, in an open book by two pages. Answers whether there are more. */
+  /** Turns pages, two at a time in book view. Returns whether there are more. */
   readonly turn = (pages: number): boolean =>
     pages > 0 ? this.#viewer.nextPage() : this.#viewer.previousPage();
 
@@ -208,7 +208,7 @@ export class PdfView {
   #follow(): void {
     const on = (name: string, listener: (event: never) => void) => this.#events.on(name, listener);
     on('pagechanging', ({ pageNumber }: { pageNumber: number }) => this.#change({ pageNumber }));
-    // Whoever goes on by the Tab key has not to pass every page.
+    // So that the Tab key doesn't stop at every page.
     on('textlayerrendered', ({ source }: { source: { div: HTMLElement } }) =>
       source.div.querySelector('.textLayer')?.removeAttribute('tabindex'),
     );
@@ -256,7 +256,7 @@ export class PdfView {
   }
 
   #followWheel(): () => void {
-    /** Scales are rounded; what a slow pinch loses to that is kept for its next step. */
+    /** Keeps the rounding error of the scale, so that slow pinch gestures have an effect. */
     let rest = 1;
     return listenToWheelZoom(this.container, (factor, { clientX, clientY }) => {
       const before = this.#viewer.currentScale;

@@ -14,7 +14,7 @@ export async function presentPages(viewer: PDFViewer, turn: (pages: number) => v
   const { signal } = leaving;
   container.addEventListener('click', () => turn(1), { signal });
   const press = ({ key }: KeyboardEvent) => {
-    // Not every system leaves the full screen by itself.
+    // Some systems don't leave full screen by themselves.
     if (key === 'Escape') void document.exitFullscreen();
     else if (pageSteps[key]) turn(pageSteps[key]);
   };
@@ -24,6 +24,6 @@ export async function presentPages(viewer: PDFViewer, turn: (pages: number) => v
     leaving.abort();
     Object.assign(viewer, { scrollMode, spreadMode, currentScaleValue });
   };
-  // Pages that are closed meanwhile hear of nothing any more.
+  // The document may have been closed meanwhile.
   document.addEventListener('fullscreenchange', leave, { signal });
 }

@@ -7,7 +7,7 @@ import { rotateRegion } from './passage/rotate-region.ts';
 import type { FoundPassage } from './passage/use-cited-passage.ts';
 import type { PdfView } from './pdf-view.ts';
 
-/** Beside a passage that had to be brought into view from the side. */
+/** The space beside a passage that was out of view horizontally. */
 const MARGIN = 32;
 
 /** The marks on the page, which come into view with each click on a reference. */

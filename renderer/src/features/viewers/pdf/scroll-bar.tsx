@@ -4,8 +4,8 @@ import styles from './scroll-bar.module.css';
 const SHORTEST_PX = 32;
 
 /**
- * Lies over the pages, which thus reach the edge of their pane. A bar of the browser's own would take room beside them,
- * and change their width when it comes and goes.
+ * A scroll bar over the pages. The browser's own would take room beside them
+ * and change their width when it appears.
  */
 export function ScrollBar({ scrollerRef }: { scrollerRef: RefObject<HTMLElement | null> }) {
   const thumbRef = useRef<HTMLDivElement>(null);

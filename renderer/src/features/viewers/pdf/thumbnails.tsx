@@ -11,7 +11,7 @@ const log = areaLog('PdfDocumentViewer');
 const WIDTH = 88;
 const ROW = 148;
 
-/** All pages in small, to find one's way by their look. */
+/** Thumbnails of all pages. */
 export function Thumbnails({ view }: { view: PdfView }) {
   const { t } = useTranslation('viewers');
   const { pageNumber, pagesCount } = useSyncExternalStore(view.subscribe, view.getState);

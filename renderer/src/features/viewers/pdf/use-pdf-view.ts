@@ -6,7 +6,7 @@ import { PdfView } from './pdf-view.ts';
 
 const log = areaLog('PdfDocumentViewer');
 
-/** Opens the file of a rendering in the container; again when asked to after a failure. */
+/** Opens the rendering in the container. After a failure it can be opened again. */
 export function usePdfView(
   containerRef: RefObject<HTMLDivElement | null>,
   { renderUrl, renewRenderUrl }: Rendering,
@@ -29,7 +29,7 @@ export function usePdfView(
       })
       .catch((reason) => {
         if (closing.signal.aborted) return;
-        // The library's errors are none for the console, which shows "[object Object]".
+        // The library throws objects that the log would show as "[object Object]".
         log.warn('PDF 로드 실패', String(reason));
         setError(reason instanceof Error ? reason : new Error(String(reason)));
       });

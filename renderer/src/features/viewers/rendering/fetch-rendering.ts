@@ -1,10 +1,10 @@
-/** Until an answer begins; how long the rest of it takes is a matter of its size. */
+/** The limit until the response begins. The rest depends on its size. */
 const SILENCE_LIMIT_MS = 30_000;
 
-/** Between further tries: a service that starts again is back before anybody has read that it was away. */
+/** The pauses between attempts, so that a restart of the service isn't noticed. */
 const PAUSES_MS = [1000, 3000];
 
-/** Fetches what the service shows of a document, or a part of it. Waits for no answer that never comes. */
+/** Fetches the rendering of a document or a part of it, with a time limit. */
 export async function fetchRendering(url: string, init: RequestInit = {}): Promise<Response> {
   for (const pauseMs of PAUSES_MS) {
     const answer = await untilItBegins(url, init);
@@ -29,7 +29,7 @@ async function untilItBegins(url: string, init: RequestInit): Promise<Response> 
   }
 }
 
-/** Through which a page reads a file of another origin; what the page holds itself needs no way around. */
+/** The address by which a page can read a file of another origin. Data that the page itself holds needs none. */
 function toProxyUrl(url: string): string {
   return /^(?:blob|data):/.test(url) ? url : `./proxy?url=${encodeURIComponent(url)}`;
 }

@@ -1,15 +1,15 @@
 import { fetchRendering } from './fetch-rendering.ts';
 
 export interface Rendering {
-  /** Where the service shows the document, for a while. */
+  /** The address of the rendering, which expires. */
   renderUrl: string;
-  /** Asks for a link that works again. Without it, one that has run out is a failure. */
+  /** Requests a new address. Without it, an expired address is an error. */
   renewRenderUrl?(): Promise<string>;
 }
 
 export type ReadRendering = (init?: RequestInit) => Promise<Response>;
 
-/** Reads what the service shows of a document, in one go or in parts, also when its link runs out in between. */
+/** Reads the rendering of a document, as a whole or in parts, and renews its address when it expires. */
 export function createRenderingReader({ renderUrl, renewRenderUrl }: Rendering): ReadRendering {
   let link = Promise.resolve(renderUrl);
   return async (init) => {
@@ -19,10 +19,10 @@ export function createRenderingReader({ renderUrl, renewRenderUrl }: Rendering):
     if (answer.status !== 403 || !renewRenderUrl) {
       throw new Error(`문서를 읽지 못했습니다 (${answer.status})`);
     }
-    // Of several parts that are refused together, the first asks for all.
+    // If several requests fail at once, only the first one renews the address.
     if (link === used) {
       link = renewRenderUrl();
-      // The next one may have more luck.
+      // The next request tries again.
       link.catch(() => {
         link = used;
       });

@@ -9,7 +9,7 @@ interface DocumentAddress {
   enabled: boolean;
 }
 
-/** Where the service shows a document. The link runs out, so each opening of the document asks for its own. */
+/** The address of a document's rendering. It expires, so it is requested each time that the document is opened. */
 export function useRenderUrl({ projectId, documentId, enabled }: DocumentAddress) {
   const path = `/v2/projects/${projectId}/documents/${documentId}/render`;
   const renderUrlQuery = useQuery({
@@ -19,7 +19,7 @@ export function useRenderUrl({ projectId, documentId, enabled }: DocumentAddress
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: 0,
   });
-  /** For a viewer that still reads when its link has run out. */
+  /** Requests a new address, for viewers that are still reading when it expires. */
   const renewRenderUrl = useCallback(
     async () => (await rendererApiClient.get<RenderAnswer>(path)).render_url,
     [path],

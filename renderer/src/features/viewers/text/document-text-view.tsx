@@ -12,18 +12,18 @@ import { useRevealedPassage } from './use-revealed-passage.ts';
 interface DocumentTextViewProps {
   /** Null while it is not read yet. */
   content: string | null;
-  /** Its reader's place in it is kept under this. */
+  /** The key under which the scroll position is kept. */
   documentKey: string;
   hasError: boolean;
   format: 'markdown' | 'plain';
   /** What to mark. */
   textRanges?: readonly TextRange[];
-  /** What the marks are for: each new one leads to them. */
+  /** The citation to show. Each new object scrolls to the marks again. */
   citation?: Pick<CitationTarget, 'key' | 'number'>;
   onContentSettled?(error?: Error): void;
 }
 
-/** Above this a page would stand still while the markup is read; the text itself can be read as well. */
+/** Longer texts are shown as plain text, since parsing their markdown would block the page. */
 const MAX_MARKDOWN_LENGTH = 500_000;
 
 /** Shows a text to read, with its cited passage in view. */

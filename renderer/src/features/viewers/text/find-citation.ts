@@ -2,8 +2,8 @@ import type { TextRange } from '#shared/service-api/conversations.ts';
 import { utf8LengthOf } from '../../markdown/text-ranges.ts';
 
 /**
- * Where a cited text stands in its document, whatever white space either has. A text that is not there, or there
- * twice, has no place.
+ * Finds a cited text in its document, ignoring white space. Returns nothing if it is missing
+ * or occurs twice.
  */
 export function findCitationByteRange(text: string, citation: string): TextRange[] {
   const needle = withoutSpace(citation);
@@ -20,7 +20,7 @@ function withoutSpace(text: string): string {
   return text.replace(/\s+/g, '');
 }
 
-/** Of the character before which there are so many others, white space not counted. */
+/** The offset of the character with the given number of characters before it, not counting white space. */
 function positionOf(text: string, count: number): number {
   let remaining = count;
   for (const { 0: word, index } of text.matchAll(/\S+/g)) {

@@ -6,13 +6,13 @@ import { listenToFindKeys } from '../find-keys.ts';
 import { TextSearch } from './text-search.ts';
 
 interface FindInTextProps {
-  /** Hears the keys, and holds the scrolling element, which is marked by an attribute. */
+  /** The element that receives the keys. It contains the scrolling element, which has an attribute to find it by. */
   viewerRef: RefObject<HTMLElement | null>;
-  /** The text, or the document in a frame that shows it. An open search goes on when it has changed. */
+  /** The text or the document of a frame. An open search is repeated when it changes. */
   content: string | Document | null;
 }
 
-/** A bar above a text, by the usual keys. */
+/** The find bar of a text, opened by the usual keys. */
 export function FindInText({ viewerRef, content }: FindInTextProps) {
   const [isFinding, setIsFinding] = useState(false);
   const [search, setSearch] = useState<TextSearch | null>(null);
@@ -24,11 +24,11 @@ export function FindInText({ viewerRef, content }: FindInTextProps) {
   }, [viewerRef]);
   useEffect(() => {
     if (content === null || typeof content === 'string') return;
-    // Keys that are pressed in a frame stay there.
+    // Key events in a frame don't reach this page.
     const listen = (event: KeyboardEvent) => {
       if (!isCommandKey(event, 'KeyF')) return;
       event.preventDefault();
-      // React takes its time after an event of another document, and the next key would go there, too.
+      // React renders events of another document later, and the next key would still go to the frame.
       flushSync(() => setIsFinding(true));
     };
     content.addEventListener('keydown', listen);
@@ -42,7 +42,7 @@ export function FindInText({ viewerRef, content }: FindInTextProps) {
 
   const close = () => {
     setIsFinding(false);
-    // The keys scroll it, as before the search.
+    // So that the keys scroll the text again.
     scrollerIn(viewerRef.current)?.focus({ preventScroll: true, focusVisible: false });
   };
   return search && <FindBar view={search} matches={matches} onClose={close} />;

@@ -6,10 +6,10 @@ export interface TextRun {
   isCited: boolean;
 }
 
-/** Lines that are laid out together, or not at all while they are out of sight. */
+/** Lines that the browser lays out together, and skips while they are out of view. */
 const BLOCK_LENGTH = 10_000;
 
-/** A text in blocks of whole lines, if they are not endless, and these in runs that are cited or not. */
+/** Splits a text into blocks of lines, and these into cited and other runs. */
 export function renderTextWithHighlights(text: string, ranges: readonly TextRange[]): TextRun[][] {
   const cuts = byteRangesToCodeUnitRanges(text, ranges).flatMap(({ start, end }) => [
     { at: start, depth: 1 },
@@ -38,7 +38,7 @@ export function renderTextWithHighlights(text: string, ranges: readonly TextRang
   });
 }
 
-/** The line break between two blocks belongs to neither: they stand below each other anyway. */
+/** Removes the line break between two blocks, since they are block elements. */
 function blocksOf(text: string): { start: number; end: number }[] {
   const blocks: { start: number; end: number }[] = [];
   let start = 0;
@@ -46,7 +46,7 @@ function blocksOf(text: string): { start: number; end: number }[] {
     const rest = text.slice(start + BLOCK_LENGTH, start + 2 * BLOCK_LENGTH);
     const lineBreak = rest.indexOf('\n');
     if (lineBreak === -1 && start + 2 * BLOCK_LENGTH >= text.length) break;
-    // A line that goes on for so long is cut, between two words where it has any.
+    // A very long line is split, between two words if possible.
     let end = start + BLOCK_LENGTH + (lineBreak === -1 ? rest.lastIndexOf(' ') + 1 : lineBreak);
     if ((text.codePointAt(end - 1) ?? 0) > 0xffff) end++;
     blocks.push({ start, end });

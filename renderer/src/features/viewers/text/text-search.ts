@@ -3,7 +3,7 @@ import type { Matches, Searchable } from '../find/find-bar.tsx';
 /** Names of the marks in the style sheet. All viewers of the page share them. */
 const FOUND = 'found';
 const CURRENT = 'found-current';
-/** So many are marked before and after the current match: short words stand in long texts a million times. */
+/** How many matches are marked around the current one. There can be millions. */
 const MARKED = 500;
 const PLACE_IN_PANE = 1 / 3;
 const BLOCKS = 'p, li, h1, h2, h3, h4, h5, h6, td, th, dt, dd, pre, blockquote, figcaption, summary, div';
@@ -15,7 +15,7 @@ interface Piece {
 }
 
 /**
- * Searches what stands in a scrolling element, or in a frame within it, and marks it without changing its elements.
+ * Searches the text in a scrolling element or in a frame within it, and marks the matches without changing the DOM.
  */
 export class TextSearch implements Searchable {
   readonly #scroller: HTMLElement;
@@ -127,7 +127,7 @@ function readText(root: HTMLElement): { pieces: Piece[]; text: string } {
     }
     const lower = node.data.toLowerCase();
     pieces.push({ node, start: length });
-    // A few letters are longer in lower case, and every place behind them would be wrong.
+    // A few letters become longer in lower case, which would shift all later offsets.
     texts.push(lower.length === node.data.length ? lower : node.data);
     length += node.data.length;
   }

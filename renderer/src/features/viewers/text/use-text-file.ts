@@ -10,8 +10,8 @@ const unread: TextFile = { content: null, hasError: false };
 const failed: TextFile = { content: null, hasError: true };
 
 /**
- * Drives come back, and editors put a file away for a moment while they save it. Each further wait is twice as long:
- * the log has a line for every try that fails.
+ * A drive may come back, and editors remove a file for a moment while they save it. Each wait is twice as long as the
+ * last one, since every failed attempt writes a line to the log.
  */
 const FIRST_WAIT_MS = 3000;
 

@@ -1,4 +1,4 @@
-/** Moves what a scroller shows along with the pointer, from the press that began it to its release. */
+/** Scrolls an element by dragging, from the given press until the button is released. */
 export function dragToPan(scroller: HTMLElement, press: PointerEvent): void {
   if (press.button !== 0 || press.pointerType !== 'mouse') return;
   const start = { x: press.clientX + scroller.scrollLeft, y: press.clientY + scroller.scrollTop };

@@ -1,6 +1,6 @@
 /**
- * Hears of turning the wheel with Ctrl or ⌘, which is also how a pinch arrives, and where the pointer is then. Answers
- * how to stop.
+ * Listens to the wheel with Ctrl or ⌘, which also reports pinch gestures, with the position of the pointer. Returns
+ * a function that stops it.
  */
 export function listenToWheelZoom(
   target: EventTarget,

@@ -18,7 +18,7 @@ interface ZoomControlsProps {
   children?: ReactNode;
 }
 
-/** Lie over the corner of a picture or web page while the pointer is there. */
+/** The zoom buttons in the corner of a picture or web page, visible while the pointer is over it. */
 export function ZoomControls({ zoom, onZoom, resetLabel, hint, children }: ZoomControlsProps) {
   const { t } = useTranslation('viewers');
   return (

@@ -19,7 +19,7 @@ export interface ChosenPart {
   text: string;
 }
 
-/** Text beyond this only tells the user what was selected, which the beginning does as well. */
+/** Longer selections are shortened, since the text only reminds the user of what was selected. */
 const MAX_TEXT = 2000;
 
 /** Makes a file the target of the next question, in the conversation that has created it. Without a part, all of it. */

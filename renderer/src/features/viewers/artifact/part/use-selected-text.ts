@@ -1,7 +1,7 @@
 import { useCallback, useSyncExternalStore } from 'react';
 import type { FilePart } from '#shared/service-api/file-targets.ts';
 
-/** So much of the text around a passage tells it from others that read the same. */
+/** How much text around a passage is sent, to tell it apart from others with the same words. */
 const CONTEXT_LENGTH = 200;
 
 /** The text that is selected in an element, or in a frame within it. Empty without a selection. */

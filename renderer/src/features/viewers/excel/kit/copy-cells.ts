@@ -6,7 +6,7 @@ import { selectedValues } from './selected-cells.ts';
 export function copySelectedCells(api: FUniver, container: HTMLElement): Disposable {
   const listening = new AbortController();
   const { signal } = listening;
-  // The event goes to the page as a whole, since the selected cells are no text of it.
+  // The event is dispatched on the page, since the selected cells are no text in the DOM.
   document.addEventListener(
     'copy',
     (event) => {

@@ -22,7 +22,7 @@ import {
 import i18next from 'i18next';
 import { PaperColours, PaperColoursPlugin, readToken } from './paper-colours.ts';
 
-/** The spreadsheet kit in its own element, bare of all that edits. */
+/** Creates the spreadsheet kit without its editing functions. */
 export function createKit(container: HTMLElement) {
   const colours = new PaperColours();
   const kit = createUniver({
@@ -58,7 +58,7 @@ export function createKit(container: HTMLElement) {
   return { ...kit, colours };
 }
 
-/** Cells hold results only, and looking through all of them for formulas takes long. */
+/** Turns off formulas: cells contain only results, and searching them for formulas takes long. */
 function withoutFormulas(config: Parameters<typeof UniverSheetsCorePreset>[0]): IPreset {
   const formulas: unknown[] = [UniverSheetsFormulaPlugin, UniverSheetsFormulaUIPlugin];
   const { plugins } = UniverSheetsCorePreset(config);

@@ -6,13 +6,13 @@ const MARGIN = 12;
 const WIDTH = 350;
 
 export interface PinnedFindDialog extends Disposable {
-  /** For the next search; does nothing where the dialog is not open. */
+  /** Sets the text to search for. Does nothing while the dialog is closed. */
   focusField(): void;
 }
 
 /** Keeps the kit's find dialog in the upper right corner of its viewer, whatever moves or narrows that. */
 export function pinFindDialogToViewer(viewer: HTMLElement, dialogs: IDialogService): PinnedFindDialog {
-  // By this one of several open dialogs is known as this viewer's.
+  // Tells this viewer's dialog apart from others.
   const ownClass = `of-${crypto.randomUUID()}`;
   const following = new AbortController();
   let dialog: IDialogPartMethodOptions | undefined;
@@ -67,7 +67,7 @@ type Placement = Pick<IDialogPartMethodOptions, 'className' | 'draggable' | 'wid
   style: Record<string, string | number>;
 };
 
-/** Nothing where the viewer has no size. */
+/** Undefined while the viewer is hidden. */
 function placementIn(
   { width, height, top, right }: Pick<DOMRect, 'width' | 'height' | 'top' | 'right'>,
   ownClass = '',

@@ -11,7 +11,7 @@ const directions: Record<string, Direction> = {
 /** The arrow keys lead from cell to cell, with Ctrl or Command to the end of what is filled in. */
 export function moveSelection(api: FUniver, event: KeyboardEvent): void {
   const direction = directions[event.key];
-  // The kit's own keys wait for the field in which it would edit.
+  // The kit handles these keys only with its cell editor, which is turned off.
   if (direction === undefined || event.altKey || event.shiftKey) return;
   event.preventDefault();
   const jumpOver = event.ctrlKey || event.metaKey ? 1 : 0;

@@ -1,7 +1,7 @@
 import { ICanvasColorService } from '@univerjs/preset-sheets-core';
 import { Injector, Plugin, setDependencies, UniverInstanceType } from '@univerjs/presets';
 
-/** What the kit calls its own colours, those of the headers and scroll bars. */
+/** The kit's names for the colours of its headers and scroll bars. */
 const FRAME_COLOURS: Partial<Record<string, string>> = {
   'gray.0': '--color-page',
   'gray.50': '--color-surface-frame',
@@ -38,7 +38,7 @@ export function readToken(name: string): string {
   return getComputedStyle(document.documentElement).getPropertyValue(name).trim();
 }
 
-/** Veils lie on the frame. The kit draws some lines again and again, and they would grow darker. */
+/** Makes translucent colours opaque. The kit draws some lines repeatedly, which would make them darker. */
 function opaque(colour: string): string {
   const ground = channelsOf(readToken('--color-surface-frame'));
   const [red = 0, green = 0, blue = 0, alpha = 1] = channelsOf(colour);
@@ -58,7 +58,7 @@ function onPaper(colour: string, paper: string): string {
 
 const reader = new OffscreenCanvas(1, 1).getContext('2d');
 
-/** The browser reads any notation, and writes back one of two. */
+/** Parses a colour by means of the browser, which returns one of two notations. */
 function channelsOf(colour: string): number[] {
   if (!reader) return [0, 0, 0, 1];
   reader.fillStyle = '#000000';

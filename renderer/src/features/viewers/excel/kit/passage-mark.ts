@@ -12,7 +12,7 @@ export interface CitedCells {
   number?: string;
 }
 
-/** Colours the cited cells as a marker does: over their ground, under their text. */
+/** Highlights the cited cells above their background and below their text. */
 export class PassageMark extends SheetExtension {
   override uKey = 'torvan-passage-mark';
   override Z_INDEX = 30;
@@ -40,7 +40,7 @@ const BOOKMARK = { left: 4, width: 16, height: 19, notch: 4 };
 /** The kit shifts the margin by half a pixel, for its lines. */
 const SHIFT = -0.5;
 
-/** Hangs the reference's number into the margin beside the first cited row, whose own number makes way. */
+/** Draws the bookmark in place of the number of the first cited row. */
 export class BookmarkMark extends SheetExtension {
   override uKey = 'torvan-bookmark-mark';
   override Z_INDEX = 20;

@@ -45,7 +45,7 @@ export function isReadingCommand(commandId: string): boolean {
   return id.includes('move-selection') || !BLOCKED_WORDS.some((word) => id.includes(word));
 }
 
-/** Refuses a command. The kit takes it for a cancellation, so that nothing else of its work stops. */
+/** Refuses a command by the kit's own cancellation, which it doesn't treat as an error. */
 export class ReadonlyModeBlock extends CustomCommandExecutionError {
   readonly code = ['ExcelViewer', 'ReadonlyModeBlock'];
   readonly meta: { commandId: string };

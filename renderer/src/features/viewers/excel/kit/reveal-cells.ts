@@ -19,7 +19,7 @@ export function revealCells(api: FUniver, { sheetId, area }: CitedCells, pane: H
   const isOtherSheet = workbook.getActiveSheet().getSheetId() !== sheetId;
   if (isOtherSheet) showSheet(api, sheet);
   showHidden(sheet, area);
-  // One cell only: the kit would search within several.
+  // Only one cell, since the kit searches within a selection of several.
   workbook.setActiveRange(sheet.getRange(area.startRow, area.startColumn));
   scrollTo(sheet, area, pane, isOtherSheet);
 }
@@ -29,7 +29,7 @@ export function selectCells(api: FUniver, area: CellArea, pane: HTMLElement): vo
   const sheet = workbook?.getActiveSheet();
   if (!sheet) return;
   const { startRow, startColumn } = area;
-  // A range may go on beyond the last cells, which saves people from counting rows.
+  // A range may end beyond the last row, so that people don't have to count rows.
   const endRow = Math.min(area.endRow, sheet.getMaxRows() - 1);
   const endColumn = Math.min(area.endColumn, sheet.getMaxColumns() - 1);
   if (startRow > endRow || startColumn > endColumn) return;
@@ -43,7 +43,7 @@ export function selectCells(api: FUniver, area: CellArea, pane: HTMLElement): vo
   scrollTo(sheet, area, pane, false);
 }
 
-/** Who follows a reference sees what it cites, also where the workbook hides it. */
+/** Shows cited rows and columns that the workbook hides. */
 function showHidden(sheet: FWorksheet, area: CellArea): void {
   const cells = sheet.getSheet();
   for (const { startRow, endRow } of cells.getHiddenRows(area.startRow, area.endRow))

@@ -24,7 +24,7 @@ interface RangeAddress {
   rowEnd: number;
 }
 
-/** Where a workbook is open at. None of this ever fails; what cannot be done is left and logged. */
+/** Navigates an open workbook. Calls never throw: what can't be done is logged. */
 export interface SheetControl {
   /** The index counts from 0. */
   activateSheet(sheet: { id: string } | { index: number }): void;

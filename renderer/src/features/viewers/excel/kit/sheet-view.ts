@@ -18,11 +18,11 @@ import { revealCells, selectCells } from './reveal-cells.ts';
 import { createSheetControl, type SheetControl } from './sheet-control.ts';
 import { skipProtection } from './skip-protection.ts';
 
-/** A workbook drawn in an element, to be read only. Several on a page know nothing of each other. */
+/** A read-only workbook in an element. A page can have several. */
 export interface SheetView extends Disposable {
   readonly control: SheetControl;
   readonly whenDrawn: Promise<void>;
-  /** Marks the cells and brings them into view; nothing takes the mark away. */
+  /** Marks the cells permanently and scrolls to them. */
   showCells(cells: CitedCells | undefined): void;
   /** Calls with each change of the active sheet. */
   onSheetChange(listener: () => void): Disposable;
@@ -36,14 +36,14 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
   using preparing = new DisposableStack();
   const host = preparing.adopt(document.createElement('div'), (element) => element.remove());
   container.replaceChildren(host);
-  // These listen before the kit does.
+  // Registered before the listeners of the kit.
   preparing.defer(listenToFindKeys(container, openFindDialog, `.${FIND_DIALOG_CLASS}`));
   preparing.use(keepFromEditing(host));
   const { univer, univerAPI: api, colours } = createKit(host);
   preparing.defer(() => univer.dispose());
   const injector = univer.__getInjector();
 
-  // Both take a while: the page has a moment in between.
+  // Both steps take long, so the page may handle events in between.
   await new Promise((resolve) => setTimeout(resolve));
   const workbook = api.createWorkbook(withRoomForRowNumbers(snapshot));
   skipProtection(injector);
@@ -120,14 +120,14 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
   function introduceGrid(): void {
     const grid = host.querySelector<HTMLElement>('canvas[tabindex]');
     if (!grid) return;
-    // The kit would have the tabulator go there before everything else on the page.
+    // The kit gives it a positive tabindex, which would put it first on the page.
     grid.tabIndex = 0;
     grid.role = 'img';
     grid.ariaLabel = workbook.getActiveSheet().getSheetName();
   }
 
   function openFindDialog(): void {
-    // The kit itself waits seconds before it starts this.
+    // Started here, since the kit would wait for seconds.
     injector.get(SheetsFindReplaceController);
     injector.get(IUniverInstanceService).focusUnit(workbook.getId());
     void api.executeCommand(OpenFindDialogOperation.id).then(() => {

@@ -15,7 +15,7 @@ export interface WorkbookSource extends Rendering {
   filePath: string;
 }
 
-/** Fetches, parses and shows a workbook. A failure is followed by one more try, at a fresh address. */
+/** Fetches, parses and shows a workbook. After a failure it tries once more with a new address. */
 export async function loadWorkbook(
   { filePath, renderUrl, renewRenderUrl }: WorkbookSource,
   show: (workbook: WorkbookSnapshot) => Promise<void>,
@@ -49,7 +49,7 @@ export async function loadWorkbook(
   }
 }
 
-/** Whether another try would fail the same. */
+/** Whether another attempt would fail in the same way. */
 export function isTooLarge(error: unknown): boolean {
   return error instanceof AppError && error.meta.isTooLarge === true;
 }

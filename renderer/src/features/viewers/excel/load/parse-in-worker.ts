@@ -6,7 +6,7 @@ import type { WorkbookSnapshot } from '../worker/snapshot.ts';
 const TIMEOUT_MS = 30_000;
 const LARGE_BYTES = 5_000_000;
 
-/** Parses a workbook in a worker of its own, which takes the bytes along and ends with its answer. */
+/** Parses a workbook in a worker that exists only for this. The bytes are transferred, not copied. */
 export async function parseInWorker(
   buffer: ArrayBuffer,
   filePath: string,
@@ -17,7 +17,7 @@ export async function parseInWorker(
   const worker = start(createWorker);
   const settled = new AbortController();
   const cells = new CellCollector();
-  // Of a small file, a busy machine has been slow to start the worker.
+  // With a small file, probably only the start of the worker was slow.
   const isTooLarge = buffer.byteLength > LARGE_BYTES;
   try {
     const workbook = await new Promise<WorkbookSnapshot>((resolve, reject) => {

@@ -1,6 +1,6 @@
 import type { SheetSnapshot, WorkbookSnapshot } from './snapshot.ts';
 
-/** So many cells reach a page well within one of its frames. */
+/** The number of cells that a page can receive within one frame. */
 const CELLS_PER_PART = 20_000;
 
 /** Some rows of a sheet. */

@@ -18,7 +18,7 @@ export type ParseAnswer =
   | { success: true; data: WorkbookSnapshot }
   | { success: false; error: string; stack?: string; details: SerializedError; isTooLarge?: boolean };
 
-/** Every failure is an answer. */
+/** Errors are returned to the page as results. */
 export function parseWorkbook({ buffer, textFormat }: ParseRequest): ParseAnswer {
   try {
     return { success: true, data: readWorkbook(new Uint8Array(buffer), textFormat) };

@@ -4,7 +4,7 @@ import { showTextTable } from './show-text-table.ts';
 import type { WorkbookSnapshot } from './snapshot.ts';
 import { repackPlainly, unpackWorkbook } from './workbook-parts.ts';
 
-/** Reads what else counts as a workbook. What a file is, its first bytes tell before its name. */
+/** Reads all other kinds of workbooks. The first bytes decide about the kind, then the name. */
 export function readAny(bytes: Uint8Array, textFormat: TextFormat | undefined): WorkbookSnapshot {
   const table = readTextTable(bytes, textFormat);
   if (table) return showTextTable(table);

@@ -24,7 +24,7 @@ export function heightOfText(text: string, style: CellStyle, cellWidth: number):
   return Math.ceil(lines * font.lineHeight + BOTTOM);
 }
 
-/** Nothing where there is nothing to draw on. */
+/** Undefined where no canvas is available. */
 function measureFont({ ff = 'Arial', fs = 11, bl, it }: CellStyle): Font | undefined {
   const context = globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d');
   if (!context) return undefined;

@@ -2,18 +2,18 @@ import { type Unzipped, unzipSync, zipSync } from 'fflate';
 
 const MAX_UNPACKED_BYTES = 512 * 1024 * 1024;
 
-/** Nobody sees these in the grid, and the readers stumble over some. */
+/** Parts that the grid doesn't show. The parsers fail on some of them. */
 const UNSEEN =
   /(^|\/)(media|drawings|charts|embeddings|tables|externalLinks|customXml|docProps|printerSettings)\/|(comments\d*\.\w+|vbaProject\.bin|\/)$/i;
 
-/** Of a file that holds more than can be shown. */
+/** Thrown for a file that is too large to be shown. */
 export class WorkbookTooLarge extends Error {
   override readonly name = 'WorkbookTooLarge';
 }
 
 export type WorkbookParts = Unzipped;
 
-/** The files of a zipped workbook. One that would unpack to an outrageous size is refused before it does. */
+/** Unpacks a workbook. It throws before unpacking if the result would be too large. */
 export function unpackWorkbook(bytes: Uint8Array): WorkbookParts {
   let total = 0;
   return unzipSync(bytes, {
@@ -26,7 +26,7 @@ export function unpackWorkbook(bytes: Uint8Array): WorkbookParts {
   });
 }
 
-/** Uncompressed: whoever reads it next finds no more than was allowed here. */
+/** Stored without compression, so that the next parser can't unpack more than was checked here. */
 export function repackPlainly(parts: WorkbookParts): Uint8Array<ArrayBuffer> {
   return zipSync(parts, { level: 0 });
 }

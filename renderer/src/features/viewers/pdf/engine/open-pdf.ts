@@ -5,15 +5,15 @@ import { engineFile } from './engine-file.ts';
 import { pdfjs } from './pdfjs.ts';
 import { RangeTransport } from './range-transport.ts';
 
-/** Smaller files come whole; of larger ones only the parts that are looked at. */
+/** Smaller files are loaded as a whole, larger ones in parts. */
 const FIRST_PART_BYTES = 4 * 1024 * 1024;
-/** Where pages stand one by one in the file, each has to be touched to count them: few large parts are quicker. */
+/** The size of a part. Counting the pages may touch the whole file, and few large requests are faster. */
 const PART_BYTES = 1024 * 1024;
 
-/** A0 at 300 dots per inch. A small file can hold a picture that would take gigabytes; such a one is left out. */
+/** A0 at 300 dpi. Larger pictures are left out, since a small file can contain one that takes gigabytes. */
 const MAX_IMAGE_PIXELS = 150_000_000;
 
-/** Opens a PDF file until the signal is raised. Its scripts and forms stay asleep: it is here to be read. */
+/** Opens a PDF file until the signal is aborted. Its scripts don't run. */
 export async function openPdf(read: ReadRendering, signal: AbortSignal): Promise<PDFDocumentProxy> {
   const answer = await read({ headers: { range: `bytes=0-${FIRST_PART_BYTES - 1}` }, signal });
   const firstPart = new Uint8Array(await answer.arrayBuffer());
@@ -30,7 +30,7 @@ export async function openPdf(read: ReadRendering, signal: AbortSignal): Promise
     disableStream: true,
     isEvalSupported: false,
     maxImageSize: MAX_IMAGE_PIXELS,
-    // Korean fonts name their letters by these tables; others are not in the file at all.
+    // Korean fonts need the character maps, and fonts that aren't embedded need the standard ones.
     cMapUrl: engineFile('cmaps/'),
     standardFontDataUrl: engineFile('standard_fonts/'),
     wasmUrl: engineFile('wasm/'),

@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 
-/** What the library leaves to be said on its pages, under its own names. */
+/** Labels on pages for which the library expects translations, by the library's keys. */
 const texts: Record<string, (element: HTMLElement, args: Record<string, never>) => void> = {
   'pdfjs-page-landmark': (page, { page: number }) => {
     page.ariaLabel = i18next.t('viewers:previewPage', { number });
@@ -12,7 +12,7 @@ const texts: Record<string, (element: HTMLElement, args: Record<string, never>) 
   },
 };
 
-/** Says it in the language of the application, also what comes later. Answers how to stop. */
+/** Translates these labels, also on pages that are drawn later. Returns a function that stops it. */
 export function followPageTexts(pages: HTMLElement): () => void {
   const say = (element: Element) => {
     if (!(element instanceof HTMLElement)) return;

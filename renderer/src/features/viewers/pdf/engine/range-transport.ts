@@ -6,7 +6,7 @@ const log = areaLog('PdfDocumentViewer');
 
 const RETRY_MS = 3000;
 
-/** Brings the parts of a large file that its pages need. */
+/** Loads only the parts of a large file that the pages on view need. */
 export class RangeTransport extends pdfjs.PDFDataRangeTransport {
   readonly #read: ReadRendering;
   readonly #signal: AbortSignal;
@@ -21,7 +21,7 @@ export class RangeTransport extends pdfjs.PDFDataRangeTransport {
     void this.#bring(begin, end);
   }
 
-  /** A page waits for its part, also while the network is away. */
+  /** Repeats a request until it succeeds, also after a loss of the network. */
   async #bring(begin: number, end: number): Promise<void> {
     while (!this.#signal.aborted) {
       try {

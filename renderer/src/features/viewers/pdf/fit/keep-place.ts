@@ -9,15 +9,15 @@ interface PdfPlace {
 }
 
 /**
- * Keeps the reader's place while the pane changes its size: one near the end can be out of reach in between. Answers
- * what the pages are to be drawn with at a new size.
+ * Keeps the scroll position while the pane is resized, when a position near the end may not exist for a moment. Returns
+ * the function to draw the pages with at a new size.
  */
 export function keepPlace(viewer: PDFViewer, events: EventBus): (draw: () => void) => void {
   const sizeNow = () => `${viewer.container.clientWidth} ${viewer.container.clientHeight}`;
   let drawnSize = '';
   let shown: PdfPlace | undefined;
   let chosen: PdfPlace | undefined;
-  /** Where the last resizing led; nobody has chosen it. */
+  /** The position after the last resizing, which the user didn't choose. */
   let reached: string | undefined;
 
   events.on('updateviewarea', ({ location }: { location: PdfPlace }) => {

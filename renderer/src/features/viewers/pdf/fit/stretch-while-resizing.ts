@@ -1,4 +1,4 @@
-/** For so long a container keeps its size before what it holds is drawn for it. */
+/** How long the size must stay the same before the content is drawn for it. */
 const REST_MS = 150;
 
 interface StretchOptions {
@@ -9,14 +9,14 @@ interface StretchOptions {
 }
 
 interface Stretching {
-  /** Until the content is drawn for the size that the container has. */
+  /** Resolves when the content is drawn for the current size. */
   whenDrawn(): Promise<void>;
   stop(): void;
 }
 
 /**
- * Content that takes long to draw follows its container like a picture that is stretched, and is drawn anew
- * once the container rests.
+ * Scales slow content like a picture while its container is resized, and draws it again
+ * when the size stays the same.
  */
 export function stretchWhileResizing(container: HTMLElement, { isFitted, draw }: StretchOptions): Stretching {
   const content = container.firstElementChild as HTMLElement;

@@ -14,7 +14,7 @@ interface DocumentPropertiesProps {
   onClose(): void;
 }
 
-/** What a PDF file says of itself, as far as it does. */
+/** The dialog with the properties of a PDF file. */
 export function DocumentProperties({ pdf, fileName, onClose }: DocumentPropertiesProps) {
   const { t, i18n } = useTranslation('viewers');
   const [properties, setProperties] = useState<Properties>({ fileName });

@@ -7,7 +7,7 @@ interface Preparation {
   onPage(pageNumber: number): void;
 }
 
-/** Hands all pages to the system's print dialog, as pictures in a frame that nobody sees. */
+/** Prints all pages as pictures in a hidden frame. */
 export async function printPdf(pdf: PDFDocumentProxy, { signal, onPage }: Preparation): Promise<void> {
   const frame = document.createElement('iframe');
   frame.style.display = 'none';

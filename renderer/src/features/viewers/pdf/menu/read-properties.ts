@@ -1,10 +1,10 @@
 import { PDFDateString, type PDFDocumentProxy } from 'pdfjs-dist';
 import type { Properties } from './properties.ts';
 
-/** What the library's own types leave out. */
+/** Fields that the library's types lack. */
 interface Metadata {
   info: Record<string, string>;
-  /** Absent where the file came whole. */
+  /** Undefined if the file was loaded as a whole. */
   contentLength?: number;
 }
 

@@ -11,13 +11,13 @@ import { useFileTools } from './use-file-tools.ts';
 export interface ToolsMenuProps {
   view: PdfView;
   fileName: string;
-  /** Keeps the file where that is more than what is shown of it. */
+  /** Downloads the original file if the viewer shows a converted one. */
   onDownload?(): void;
 }
 
 const CURSOR_TOOLS = ['select', 'hand'] as const;
 
-/** What is wanted now and then. */
+/** The menu with tools that are rarely needed. */
 export function ToolsMenu({ view, fileName, onDownload }: ToolsMenuProps) {
   const { t } = useTranslation('viewers');
   const { scrolling, spread, cursorTool } = useSyncExternalStore(view.subscribe, view.getState);

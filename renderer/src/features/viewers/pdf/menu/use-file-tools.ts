@@ -7,7 +7,7 @@ import { printPdf } from './print-pdf.ts';
 
 const log = areaLog('PdfDocumentViewer');
 
-/** What can be done with the file as a whole. Each says by itself how it goes on, and what failed. */
+/** Actions for the whole file. Each shows its own progress and errors. */
 export function useFileTools(view: PdfView, fileName: string) {
   const { t } = useTranslation(['viewers', 'common']);
 
@@ -38,7 +38,7 @@ export function useFileTools(view: PdfView, fileName: string) {
   };
 }
 
-/** Keeps a copy of the file as it is shown, under the name of its document. */
+/** Downloads the file that is shown, named after its document. */
 async function savePdf(pdf: PDFDocumentProxy, fileName: string): Promise<void> {
   const copy = new Blob([(await pdf.getData()) as BlobPart], { type: 'application/pdf' });
   const address = URL.createObjectURL(copy);

@@ -42,7 +42,7 @@ export function useCitedPassage(view: PdfView | undefined, citation: CitationTar
   return passage;
 }
 
-/** What is known so far, until there is no more to find out; of a page that can't be read that is the page alone. */
+/** The result so far. If a page can't be read, it is only the page. */
 async function* findPassage(
   view: PdfView,
   citation: CitationTarget,

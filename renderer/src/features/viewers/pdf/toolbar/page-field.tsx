@@ -8,7 +8,7 @@ interface PageFieldProps {
   onChange(pageNumber: number): void;
 }
 
-/** The page on view, and how many there are. Another number leads there. */
+/** The number of the current page, which can be edited, and the number of pages. */
 export function PageField({ pageNumber, pagesCount, onChange }: PageFieldProps) {
   const { t } = useTranslation('viewers');
   const [typed, setTyped] = useState<string>();

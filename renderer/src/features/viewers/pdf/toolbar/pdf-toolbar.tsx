@@ -39,7 +39,7 @@ export function PdfToolbar({ showsThumbnails, onToggleThumbnails, ...file }: Pdf
     { value: 'page-width', label: t('pdf.zoomWidth') },
     ...PERCENTS.map((percent) => percentOf(percent / 100)),
   ];
-  // Between the steps, the size that the zoom buttons made.
+  // A size between the steps, set by the zoom buttons.
   const isListed = zooms.some(({ value }) => value === scaleValue);
 
   const line = (

@@ -105,7 +105,7 @@ function alignmentOf({ horizontal = '', vertical = '', wrapText }: XmlAttributes
   };
 }
 
-/** Those that no workbook spells out. The dates among them that depend on the language are shown like the plain one. */
+/** The built-in formats, which workbooks only name by number. Date formats that depend on the language look like the default one. */
 function builtInPattern(id: number): string {
   const patterns: Partial<Record<number, string>> = SSF.get_table();
   const isLocalDate = (id >= 27 && id <= 36) || (id >= 50 && id <= 58);

@@ -32,9 +32,9 @@ export function readSheet(
   const builder = new SheetBuilder();
   const merges: CellArea[] = [];
   let defaultRowPoints: number | undefined;
-  /** Of a sheet that hides what it does not list. */
+  /** Set if the sheet hides all rows that it doesn't list. */
   let shownRows: Set<number> | undefined;
-  // Rows and cells that do not say where they stand follow the one before.
+  // Rows and cells without a reference follow the previous one.
   let at: Position = { row: -1, column: -1 };
   let cell: XmlAttributes = {};
   let text = '';
@@ -77,7 +77,7 @@ export function readSheet(
     const format = formats[Number(cell.s ?? 0)];
     const value = text === '' ? undefined : valueIn(cell.t, text, format?.isDate);
     const style = typeof value === 'number' ? format?.ofNumbers : format?.ofTexts;
-    // Of an empty cell only its fill and borders can be seen.
+    // An empty cell only shows its fill and borders.
     if (value !== undefined || style?.bg || style?.bd) builder.addCell(at.row, at.column, value, style, text);
   }
 

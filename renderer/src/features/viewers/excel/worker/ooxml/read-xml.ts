@@ -25,15 +25,15 @@ const GREATER = 0x3e;
 const QUESTION = 0x3f;
 
 /**
- * Goes through an XML file piece by piece: as one string, a large sheet would take twice its size and more. What is no
- * XML is passed over.
+ * Parses an XML file in pieces, since a large sheet as one string would take more than twice its size. Invalid
+ * parts are skipped.
  */
 export function readXml(bytes: Uint8Array, handler: XmlHandler): void {
   const decoder = new TextDecoder();
   let rest = '';
   let start = 0;
   while (start < bytes.length) {
-    // What one piece leaves unfinished is read again, so each time the next one is as long at least.
+    // An unfinished rest is parsed again with the next piece, which therefore is at least as long.
     const end = start + Math.max(PIECE, rest.length);
     const piece = rest + decoder.decode(bytes.subarray(start, end), { stream: true });
     rest = piece.slice(readPiece(piece, handler));
@@ -124,7 +124,7 @@ function endOfName(xml: string, start: number): number {
   }
 }
 
-/** Those that XML knows without a declaration: a file can declare ones that grow to gigabytes. */
+/** The predefined entities of XML. Others are ignored, since a file can declare ones that expand to gigabytes. */
 function decodeEntities(text: string): string {
   if (!text.includes('&')) return text;
   return text.replace(
