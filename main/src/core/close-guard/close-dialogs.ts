@@ -18,7 +18,7 @@ export class CloseDialogs {
     this.#dialogs = dialogs;
   }
 
-  async askAboutUnsavedCanvas(window: BrowserWindow): Promise<'retry' | 'discard' | 'cancel'> {
+  async askAboutUnsavedCanvas(window: BrowserWindow): Promise<'retry' | 'close' | 'cancel'> {
     const text = this.#translate('common:canvas.closeUnsaved');
     const buttons = [
       this.#translate('common:canvas.closeRetry'),
@@ -26,7 +26,7 @@ export class CloseDialogs {
       this.#translate('common:cancel'),
     ];
     const button = await this.#ask(window, { title: text, message: text, buttons });
-    return (['retry', 'discard'] as const)[button] ?? 'cancel';
+    return (['retry', 'close'] as const)[button] ?? 'cancel';
   }
 
   async askAboutInterruption(window: BrowserWindow, { isAgentWorking }: Work): Promise<boolean> {

@@ -114,7 +114,7 @@ describe('quitting', () => {
     expect(showMessageBox).not.toHaveBeenCalled();
   });
 
-  test('lets the user retry, cancel or discard the canvas', async () => {
+  test('lets the user retry, cancel or close without saving', async () => {
     const [first, second] = [openWorkspace('/a', 'fails'), openWorkspace('/b')];
     for (const response of [RETRY, CANCEL]) showMessageBox.mockResolvedValueOnce({ response });
     expect(await quit()).toBe(false);
@@ -122,10 +122,7 @@ describe('quitting', () => {
 
     showMessageBox.mockResolvedValueOnce({ response: DISCARD });
     expect(await quit()).toBe(true);
-    expect(first.webContents.sent.at(-1)).toEqual([
-      'window:requestClosePreparation',
-      { requestId: expect.anything(), type: 'app', hasGivenUp: true },
-    ]);
+    expect([first, second].map((window) => window.webContents.sent.length)).toEqual([3, 1]);
     expect(showMessageBox).toHaveBeenCalledWith(
       first,
       expect.objectContaining({ defaultId: 0, cancelId: 2 }),

@@ -20,6 +20,5 @@ export const canvasPanelKind: PanelKind<'canvas'> = {
     save: async ({ canvasId }) => (await openCanvases()?.snapshotCanvasVersion({ canvasId })) ?? true,
     release: ({ canvasId }) => openCanvases()?.clearCanvas({ canvasId }),
     saveAll: async () => (await openCanvases()?.snapshotAll()) ?? true,
-    discardUnsaved: async () => openCanvases()?.discardUnsavedTexts(),
   },
 };

@@ -51,12 +51,10 @@ export interface PanelKeeper<Type extends PanelType> {
   hasUnsavedAtom(panel: Panel<Type>): Atom<boolean>;
   /** Asked before one panel closes, which stays open on a no. */
   save(panel: Panel<Type>): Promise<boolean>;
-  /** Called after it has closed. */
+  /** Called after it has closed. What could not be saved is there again when it opens the next time. */
   release(panel: Panel<Type>): void;
   /** Asked before the page or its folder goes, also for what no panel shows. */
   saveAll(): Promise<boolean>;
-  /** Discards everything unsaved before the page closes, so that it is not recovered the next time. */
-  discardUnsaved(): Promise<void>;
 }
 
 /** One for every type there is, or null where this build goes without it. */

@@ -35,24 +35,20 @@ export async function saveAllPanels(): Promise<boolean> {
   return answers.every((answer) => answer.status === 'fulfilled' && answer.value);
 }
 
-export async function discardUnsavedPanels(): Promise<void> {
-  await Promise.allSettled(allPanelKinds().map(({ keeper }) => keeper?.discardUnsaved()));
-}
-
 const QUESTION_ID = 'unsaved-panels';
 
-/** Goes on once everything in the panels is saved; what could not be saved is lost only if its user says so. */
+/** Goes on once everything in the panels is saved, or if its user says so: what is unsaved waits on this computer. */
 export async function afterSaving(goOn: () => void): Promise<void> {
   if (await saveAllPanels()) {
     toast.dismiss(QUESTION_ID);
     goOn();
     return;
   }
-  const discard = () => {
+  const closeUnsaved = () => {
     for (const panel of pageStore.get(panelMapAtom).values()) panelKindOf(panel)?.keeper?.release(panel);
     goOn();
   };
-  askAboutUnsaved(QUESTION_ID, { retry: () => void afterSaving(goOn), goOn: discard });
+  askAboutUnsaved(QUESTION_ID, { retry: () => void afterSaving(goOn), goOn: closeUnsaved });
 }
 
 /** A second question with the same id takes the place of the first. */

@@ -93,9 +93,9 @@ function restart(unmount: () => void): void {
 }
 
 /** As the main process does before it closes the window. */
-async function prepareToClose(requestId: string, hasGivenUp = false) {
+async function prepareToClose(requestId: string) {
   const answer = vi.mocked(window.torvan.window.completeClosePreparation);
-  bridge.emit('window', 'requestClosePreparation', { requestId, type: 'window', hasGivenUp });
+  bridge.emit('window', 'requestClosePreparation', { requestId, type: 'window' });
   await waitFor(() => expect(answer.mock.lastCall?.[0]).toBe(requestId));
   return answer.mock.lastCall?.[1];
 }
@@ -364,8 +364,8 @@ test('what a panel holds is saved before anything takes it away', async () => {
   const user = userEvent.setup({ pointerEventsCheck: 0 });
   await showWorkspace('/papers');
   const hasUnsavedAtom = atom(true);
-  const [save, saveAll, release, discardUnsaved] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
-  const keeper = { hasUnsavedAtom: () => hasUnsavedAtom, save, saveAll, release, discardUnsaved };
+  const [save, saveAll, release] = [vi.fn(), vi.fn(), vi.fn()];
+  const keeper = { hasUnsavedAtom: () => hasUnsavedAtom, save, saveAll, release };
   registerPanelKinds({ file: { ...filePanelKind, keeper } });
   onTestFinished(() => registerPanelKinds({ file: filePanelKind }));
   open('notice.md');
@@ -376,7 +376,6 @@ test('what a panel holds is saved before anything takes it away', async () => {
     .mockResolvedValue(true);
   keeper.saveAll.mockRejectedValueOnce(new Error('no service')).mockResolvedValueOnce(false);
   expect([await prepareToClose('1'), await prepareToClose('2')]).toEqual([false, false]);
-  expect([await prepareToClose('given up', true), discardUnsaved.mock.calls.length]).toEqual([true, 1]);
 
   // Going home is held back by a question until saving succeeds.
   keeper.saveAll.mockResolvedValueOnce(false).mockResolvedValue(true);

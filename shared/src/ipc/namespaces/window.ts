@@ -7,8 +7,6 @@ export type CloseType = 'app' | 'window';
 export interface ClosePreparationRequest {
   requestId: string;
   type: CloseType;
-  /** The user has agreed to lose what can't be saved. */
-  hasGivenUp: boolean;
 }
 
 export interface CloseConfirmationRequest {

@@ -89,7 +89,6 @@ export class CanvasSession {
   #keepTimer: ReturnType<typeof setTimeout> | undefined;
   #isTextKept = false;
   #recovering: Promise<void> = Promise.resolve();
-  #isTextDiscarded = false;
   #isDisposed = false;
 
   constructor(options: CanvasSessionOptions) {
@@ -199,15 +198,9 @@ export class CanvasSession {
     this.#options.onChange(this);
   }
 
-  /** Deletes unsaved text from this computer. It is stored again only when the user goes on typing. */
-  discardUnsavedText(): Promise<void> {
-    this.#isTextDiscarded = true;
-    return this.#keepText();
-  }
-
-  /** Unsaved text stays on this computer, unless `isUnwanted`. */
-  dispose({ isUnwanted = false } = {}): void {
-    void (isUnwanted ? this.discardUnsavedText() : this.#keepText());
+  /** Unsaved text stays on this computer, unless its user has deleted the canvas. */
+  dispose({ isDeleted = false } = {}): void {
+    void this.#keepText(isDeleted ? null : this.#unsavedText());
     void this.#options.unsavedText.release();
     this.#isDisposed = true;
     clearTimeout(this.#autosave);
@@ -231,7 +224,6 @@ export class CanvasSession {
     const before = this.#sync;
     const [state, effects] = next(before, event);
     this.#sync = state;
-    if (event.type === 'changed') this.#isTextDiscarded = false;
     // The stored text also records which saves the service may have, so it is updated at once when one is sent or
     // answered.
     if (state.base !== before.base || state.request !== before.request) void this.#keepText();
@@ -294,10 +286,9 @@ export class CanvasSession {
     );
   }
 
-  async #keepText(): Promise<void> {
+  async #keepText(text = this.#unsavedText()): Promise<void> {
     clearTimeout(this.#keepTimer);
     this.#keepTimer = undefined;
-    const text = this.#isTextDiscarded ? null : this.#unsavedText();
     if (!text && !this.#isTextKept) return;
     this.#isTextKept = text !== null;
     try {

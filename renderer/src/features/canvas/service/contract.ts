@@ -106,8 +106,8 @@ export interface CanvasService {
   snapshotCanvasVersion(canvas: Canvas): Promise<boolean>;
   restoreVersion(restore: OwnCanvas & { version: number; expectedVersion: number }): Promise<void>;
   /**
-   * Ends the editor of a canvas and deletes its unsaved text. Without an id, ends those that no panel shows and nobody
-   * writes, and keeps their texts.
+   * Ends the editor of a canvas; unsaved text stays on this computer. Without an id, ends those that no panel shows and
+   * nobody writes.
    */
   clearCanvas(canvas?: Canvas): void;
 }

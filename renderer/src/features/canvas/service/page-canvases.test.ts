@@ -449,13 +449,12 @@ test('unsaved text that is still being read when its canvas closes stays on the 
   expect(unsavedText).toBe(text);
 });
 
-test('closing a tab without saving deletes its unsaved text', async () => {
+test('what a tab could not save when it closed is there when it opens again', async () => {
   editor().commands.insertContentAt(4, '!');
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(unsavedText).not.toBe(null);
   canvases.clearCanvas(canvas);
+  expect(html()).not.toContain('one!');
   await canvases.loadCanvas(canvas);
-  expect([unsavedText, editor().getText()]).toEqual([null, 'one\n\ntwo']);
+  expect(editor().getText()).toBe('one!\n\ntwo');
 });
 
 test('canvases that no panel shows end with their folder, and their last words are kept', async () => {
@@ -467,19 +466,6 @@ test('canvases that no panel shows end with their folder, and their last words a
   canvases.clearCanvas();
   expect(view()).toBe(undefined);
   expect(unsavedText?.draft).toContain('one!');
-});
-
-test('unsaved text that the user discards is deleted, until they go on typing', async () => {
-  editor().commands.insertContentAt(4, '!');
-  await vi.advanceTimersByTimeAsync(1000);
-  gate = Promise.reject(new Error('away'));
-  gate.catch(() => {});
-  await canvases.discardUnsavedTexts();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect([unsavedText, editor().getText()]).toEqual([null, 'one!\n\ntwo']);
-  editor().commands.insertContentAt(5, '?');
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(unsavedText?.draft).toContain('one!?');
 });
 
 test('deleting a conversation closes its canvases, and no others', async () => {

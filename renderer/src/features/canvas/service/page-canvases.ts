@@ -98,11 +98,6 @@ export class PageCanvases implements CanvasService {
     return answers.every(Boolean);
   }
 
-  /** Called before the page closes, if the user chose to discard what could not be saved. */
-  async discardUnsavedTexts(): Promise<void> {
-    await Promise.all([...this.#sessions.values()].map((session) => session.discardUnsavedText()));
-  }
-
   /** Windows of this computer tell each other about new revisions, until the returned function is called. */
   followOtherWindows(): () => void {
     const channel = new BroadcastChannel('canvas-revisions');
@@ -138,14 +133,13 @@ export class PageCanvases implements CanvasService {
       if (asType('canvas', panel)?.conversationId === conversationId) closePanel(panel.id);
     }
     for (const { address } of [...this.#sessions.values()]) {
-      if (address.conversationId === conversationId) this.#end(address.canvasId, { isUnwanted: true });
+      if (address.conversationId === conversationId) this.#end(address.canvasId, { isDeleted: true });
     }
   }
 
   clearCanvas(canvas?: { canvasId: number }): void {
     if (canvas) {
-      // The user has agreed to lose unsaved text before a tab closes.
-      this.#end(canvas.canvasId, { isUnwanted: true });
+      this.#end(canvas.canvasId);
       return;
     }
     const panels = pageStore.get(panelMapAtom);
@@ -155,7 +149,7 @@ export class PageCanvases implements CanvasService {
     }
   }
 
-  #end(canvasId: number, reason?: { isUnwanted: boolean }): void {
+  #end(canvasId: number, reason?: { isDeleted: boolean }): void {
     this.#sessions.get(canvasId)?.dispose(reason);
     this.#sessions.delete(canvasId);
     const views = new Map(pageStore.get(canvasViewsAtom));

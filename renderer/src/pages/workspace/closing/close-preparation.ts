@@ -1,4 +1,4 @@
-import { discardUnsavedPanels, saveAllPanels } from '#renderer/features/panels/saving.ts';
+import { saveAllPanels } from '#renderer/features/panels/saving.ts';
 import type { ClosePreparationRequest } from '#shared/ipc/namespaces/window.ts';
 
 /**
@@ -12,7 +12,6 @@ export function watchClosePreparation(storeDrafts: () => Promise<void>): () => v
   });
 }
 
-async function answerClosePreparation({ requestId, hasGivenUp }: ClosePreparationRequest): Promise<void> {
-  const isReady = hasGivenUp ? await discardUnsavedPanels().then(() => true) : await saveAllPanels();
-  await window.torvan.window.completeClosePreparation(requestId, isReady);
+async function answerClosePreparation({ requestId }: ClosePreparationRequest): Promise<void> {
+  await window.torvan.window.completeClosePreparation(requestId, await saveAllPanels());
 }

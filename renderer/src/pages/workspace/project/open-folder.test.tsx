@@ -114,7 +114,7 @@ test('another folder takes the place of the open one once everything is saved, w
   await open('/papers');
   const saveAll = vi.fn(async () => true).mockResolvedValueOnce(false);
   const hasUnsavedAtom = () => atom(true);
-  const keeper = { hasUnsavedAtom, save: saveAll, saveAll, release: vi.fn(), discardUnsaved: vi.fn() };
+  const keeper = { hasUnsavedAtom, save: saveAll, saveAll, release: vi.fn() };
   registerPanelKinds({ file: { ...filePanelKind, keeper } });
   onTestFinished(() => registerPanelKinds({ file: filePanelKind }));
   composers.home.addFileMetas([{ path: 'a.pdf', isFolder: false }]);
