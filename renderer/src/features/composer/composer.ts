@@ -21,6 +21,8 @@ export interface AttachedImage {
   status: 'uploading' | 'uploaded' | 'failed';
   /** The service's id of the uploaded picture. */
   uploadId?: string;
+  /** The picture itself as a data URL, until the service has it. */
+  data?: string;
 }
 
 /** The part of a canvas that a question is about. Other fields are passed on to the service. */

@@ -1,4 +1,5 @@
 import { imageSize } from 'image-size';
+import { toDataUrl } from '#renderer/shared/data-url.ts';
 
 const MAX_INPUT_BYTES = 32 * 1024 * 1024;
 const MAX_PIXELS = 32_000_000;
@@ -88,13 +89,4 @@ async function redraw(file: Blob, type: Measures['type']): Promise<FittedPicture
   context.fillStyle = 'white';
   context.fillRect(0, 0, canvas.width, canvas.height);
   return toPicture(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 }));
-}
-
-function toDataUrl(file: Blob): Promise<string> {
-  const { promise, resolve, reject } = Promise.withResolvers<string>();
-  const reader = new FileReader();
-  reader.onload = () => resolve(reader.result as string);
-  reader.onerror = () => reject(reader.error);
-  reader.readAsDataURL(file);
-  return promise;
 }

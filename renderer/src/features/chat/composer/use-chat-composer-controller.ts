@@ -4,7 +4,7 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { useGetConversation } from '../conversations/conversation-api.ts';
-import { attachImages } from '../input/attach-images.ts';
+import { attachImages, uploadAgain } from '../input/attach-images.ts';
 import { chatSubmissionService } from '../run/asking/chat-submission-service.ts';
 import { isLive, viewedRunAtom } from '../run/chat-runs.ts';
 import { isAtWork, viewedTaskAtom } from '../run/conversation-tasks.ts';
@@ -36,6 +36,7 @@ export function useChatComposerController({
 
   const handleSubmit = async (text: string): Promise<boolean> => {
     const { get } = pageStore;
+    uploadAgain(composer);
     const images = get(composer.attachedImagesAtom);
     const canvasContext = get(composer.canvasContextAtom);
     const fileContext = get(composer.fileContextAtom);

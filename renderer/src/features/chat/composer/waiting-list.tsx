@@ -8,7 +8,7 @@ import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { canSendNow, sendNow } from '../run/asking/send-now.ts';
 import { viewedQueueAtom } from '../run/viewed-queue.ts';
 import { editedWaitingAtom, editWaiting, stopEditing } from '../run/waiting/edit-waiting.ts';
-import { isStoringAtom } from '../run/waiting/keep-waiting.ts';
+import { isStoringAtom } from '../run/waiting/keep-questions.ts';
 import { removeWaiting, viewedWaitingAtom, type WaitingQuestion } from '../run/waiting/waiting-questions.ts';
 import styles from './waiting-list.module.css';
 

@@ -3,11 +3,11 @@ import type { ClosePreparationRequest } from '#shared/ipc/namespaces/window.ts';
 
 /**
  * Before the window closes, the main process asks whether everything is saved, and waits three seconds.
- * `storeDrafts` saves what is typed outside of panels.
+ * `questionsStored` saves what is typed outside of panels.
  */
-export function watchClosePreparation(storeDrafts: () => Promise<void>): () => void {
+export function watchClosePreparation(questionsStored: () => Promise<void>): () => void {
   return window.torvan.window.setListener('requestClosePreparation', async (request) => {
-    await storeDrafts();
+    await questionsStored();
     await answerClosePreparation(request);
   });
 }

@@ -7,7 +7,7 @@ import { announceAnswers } from '#renderer/features/chat/notifications/announce-
 import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-viewed-chat-changes.ts';
 import { clearComposerOnProjectChange } from '#renderer/features/chat/quick-actions/clear-composer-on-project-change.ts';
 import { sendWaiting } from '#renderer/features/chat/run/asking/send-waiting.ts';
-import { keepWaiting, waitingStored } from '#renderer/features/chat/run/waiting/keep-waiting.ts';
+import { keepQuestions, questionsStored } from '#renderer/features/chat/run/waiting/keep-questions.ts';
 import { ComputerBridge } from '#renderer/features/computer-use/computer-bridge.ts';
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
@@ -23,7 +23,6 @@ import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
 import { announceAwaiting } from './announce-awaiting.ts';
-import { keepDrafts, storeDrafts } from './keep-drafts.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
 import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
 import {
@@ -46,16 +45,12 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchFolderState,
   watchIntegratedProjects,
   watchScopeGroups,
-  () =>
-    watchClosePreparation(async () => {
-      await Promise.all([storeDrafts(), waitingStored()]);
-    }),
+  () => watchClosePreparation(questionsStored),
   watchDownloads,
   startModelChoiceSanitizer,
   watchViewedChatChanges,
   clearComposerOnProjectChange,
-  keepDrafts,
-  keepWaiting,
+  keepQuestions,
   sendWaiting,
   followRenamedFiles,
   closeUnknownFiles,
