@@ -3,6 +3,7 @@ import type { HeapInfo } from 'node:v8';
 import { Piscina } from 'piscina';
 import type { Excerpt } from '#shared/service-api/evidence.ts';
 import type { ExcerptOrder } from '../processing/excerpts/read-excerpt.ts';
+import type { Picture, PictureFile } from '../processing/shrink-picture.ts';
 import type { DocumentFile } from '../processing/types.ts';
 import type { ReadDocument } from './reading-thread.ts';
 
@@ -50,6 +51,11 @@ export class DocumentReader {
     return this.#run('readExcerpt', order, signal);
   }
 
+  /** No larger than a model can use. Rejects where it is no picture. */
+  readPicture(path: string, mediaType: string, signal: AbortSignal): Promise<Picture> {
+    return this.#run('shrinkPicture', { path, mediaType }, signal);
+  }
+
   close(): Promise<void> {
     clearInterval(this.#watch);
     return this.#threads.destroy();
@@ -66,7 +72,7 @@ export class DocumentReader {
     }
   }
 
-  #run(name: string, order: DocumentFile | ExcerptOrder, signal: AbortSignal) {
+  #run(name: string, order: DocumentFile | ExcerptOrder | PictureFile, signal: AbortSignal) {
     return this.#threads.run(order, {
       name,
       signal: AbortSignal.any([signal, AbortSignal.timeout(TIME_LIMIT_MS)]),

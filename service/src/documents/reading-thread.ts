@@ -30,3 +30,4 @@ export async function readText(file: DocumentFile): Promise<string> {
 }
 
 export { readExcerpt } from '../processing/excerpts/read-excerpt.ts';
+export { shrinkPicture } from '../processing/shrink-picture.ts';

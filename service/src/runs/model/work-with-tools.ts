@@ -35,7 +35,7 @@ export async function* workWithTools(
   const known = new KnownWork(turn, passages, material);
   const common = { needs, turn, language, passages, material, writer, known, signal };
   const tools = new Toolbox(await toolsFor(common), signal);
-  const prompt = await promptFor(needs, turn, { ...asked, material, passages });
+  const prompt = await promptFor(needs, turn, { ...asked, material, passages }, signal);
   yield* meetModel(settings, name, signal);
 
   for (let round = 1; round <= MAX_ROUNDS; round++) {
