@@ -8,6 +8,11 @@ import type { AnswerPart, Options } from './types.ts';
 
 const MAX_TRIES = 3;
 const MAX_WAIT_MS = 60_000;
+/** Of what a server says that answers otherwise than others do. */
+const MAX_WORDS = 500;
+/** As they put it: "gemma3 does not support tools", "tools param requires --jinja flag", "`tool calling` is not supported". */
+const REFUSES_TOOLS =
+  /support(?:s|ed)? (?:tool|function)|(?:tool|function)s?\b.*\b(?:not supported|requires|not enabled)/i;
 
 export type Call = Omit<Options, 'abortSignal'>;
 
@@ -34,14 +39,14 @@ export async function* callServer(
       return;
     } catch (error) {
       signal.throwIfAborted();
-      const { isRetryable = true, responseHeaders, message = `${error}` } = error as ServerError;
-      if (!hasBegun && mendPrompt(call.prompt, message, !isRetryable)) continue;
-      if (!isRetryable && /support (tool|function)|tool choice requires/i.test(message))
-        throw new ToolsRefused();
+      const { isRetryable = true, responseHeaders } = error as ServerError;
+      const said = wordsOf(error as ServerError);
+      if (!hasBegun && mendPrompt(call.prompt, said, !isRetryable)) continue;
+      if (!hasBegun && call.tools && REFUSES_TOOLS.test(said)) throw new ToolsRefused();
       tries++;
       const waitMs = Number(responseHeaders?.['retry-after']) * 1000 || 500 * 2 ** tries;
       if (hasBegun || !isRetryable || tries === MAX_TRIES || waitMs > MAX_WAIT_MS)
-        throw failureOf(error as ServerError, message, settings);
+        throw failureOf(error as ServerError, said, settings);
       await delay(waitMs, undefined, { signal });
     }
   }
@@ -53,11 +58,18 @@ interface ServerError {
   statusCode?: number;
   responseHeaders?: Record<string, string>;
   message?: string;
+  responseBody?: string;
 }
 
-function failureOf(error: ServerError, message: string, { url, key }: ModelSettings): ModelFailed {
+/** The message of the error, where it is what the server said. */
+function wordsOf({ message = '', responseBody = '' }: ServerError): string {
+  const isQuoted = !responseBody || responseBody.includes(JSON.stringify(message).slice(1, -1));
+  return isQuoted ? message : responseBody.slice(0, MAX_WORDS);
+}
+
+function failureOf(error: ServerError, said: string, { url, key }: ModelSettings): ModelFailed {
   // What a server says in the middle of an answer is no Error.
   const isSaid = Number(error.statusCode) >= 400 || !(error instanceof Error);
   if (!isSaid) return new ModelFailed('disconnected', new URL(url).host);
-  return new ModelFailed('refused', key ? message.replaceAll(key, '…') : message);
+  return new ModelFailed('refused', key ? said.replaceAll(key, '…') : said);
 }

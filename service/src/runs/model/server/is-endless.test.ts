@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest';
 import { isEndless } from './is-endless.ts';
 
-const lines = (write: (i: number) => string) => Array.from({ length: 200 }, (_, i) => write(i)).join('\n');
-
-test('what says the same again and again is endless, a table is not', () => {
-  expect(isEndless(lines((i) => `But the census counted 6.${i} million people with a disability.`))).toBe(
+test.each<[isEnd: boolean, kind: string, write: (i: number) => string]>([
+  [
     true,
-  );
-  expect(isEndless(lines((i) => `| ${i} | ${['Mon', 'Tue', 'Wed'][i % 3]} | ${(i * i) % 89} |`))).toBe(false);
+    'a sentence again and again',
+    (i) => `But the census counted 6.${i} million people with a disability.`,
+  ],
+  [true, 'a list that only counts up', (i) => `${i}. Item ${i}`],
+  [true, 'the next number', String],
+  [false, 'a table of numbers', (i) => `| ${i} | ${['Mon', 'Tue', 'Wed'][i % 3]} | ${(i * i) % 89} |`],
+  [false, 'days with what happens then', (i) => `- ${1 + (i % 30)} May: ${(i * 7919).toString(36)}`],
+])('%s: %s', (isEnd, _, write) => {
+  expect(isEndless(Array.from({ length: 3000 }, (_, i) => write(i)).join('\n'))).toBe(isEnd);
 });

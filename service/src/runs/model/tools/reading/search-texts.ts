@@ -15,17 +15,20 @@ const MAX_ABOVE = 200;
 /** Of documents so many are named at once. */
 export const MAX_NAMES = 100;
 
-/** Words are only found in the language that they are in. */
+/** Words are only found in the language that they are in, and as they are put there. */
 export function searchInput(languages: readonly string[]) {
   const all = new Intl.ListFormat('en').format(languages);
-  const translations = z.array(z.string()).optional();
-  const input = {
+  const translated = languages.length > 1 ? `, and in the other languages: the documents are in ${all}` : '';
+  return {
     about: z.string().describe('The words to look for, as the documents may put it'),
     document: z.string().optional().describe('The name of the only one to look in'),
-    translations: translations.describe(`The same in the other languages: the documents are in ${all}`),
+    other_words: z
+      .array(z.string())
+      .optional()
+      .describe(
+        `All of \`about\` in other words, such as "age of the wizard" for "age of the mage"${translated}`,
+      ),
   };
-  const { translations: _, ...plain } = input;
-  return languages.length > 1 ? input : (plain as typeof input);
 }
 
 /** What was found as a model reads it, with what the search was worth: any passage has some word by chance. */
@@ -50,7 +53,7 @@ export function writeFindings(
     return material.of(`${name}, ${first}${same}`, above ? `(under "${above}")\n${text}` : text);
   });
   const words = unknown.map((word) => `"${word}"`).join(', ');
-  if (words) texts.unshift(`Found nowhere: ${words}.`);
+  if (words) texts.unshift(`Found nowhere: ${words}. Look for \`other_words\` that mean the same.`);
   if (sections.length === 0) texts.unshift('No passage says anything about this.');
   else if (!isTelling) texts.unshift('No passage says all of this; these come closest.');
   return texts.join('\n');
