@@ -32,6 +32,28 @@ const secret: Record<string, string> = {
   '접속 정보.txt': '관리자 비밀번호: hunter2',
   'notes.md': `The bot signs in with ghp_${'a1'.repeat(18)}.`,
 };
+/** What stands in the middle of a program or a text. Put together here, so that this file holds no such form. */
+const forms = [
+  `AKIA${'A1B2'.repeat(4)}`,
+  `aws_secret_access_key = ${'aB3/'.repeat(10)}`,
+  `sk_live_${'a1B2'.repeat(6)}`,
+  `whsec_${'a1B2'.repeat(6)}`,
+  `SG.${'aB3-'.repeat(6)}.${'aB3-'.repeat(10)}`,
+  `xoxb-${'1234567890'}-abc`,
+  `https://hooks.slack.com/services/T0A/B0A/${'a1B2'.repeat(6)}`,
+  `glpat-${'a1B2'.repeat(5)}`,
+  `pypi-AgE${'a1B2'.repeat(8)}`,
+  `hf_${'aBcD'.repeat(9)}`,
+  `123456789:AA${'aB3'.repeat(11)}`,
+  `eyJ${'aB3'.repeat(4)}.eyJ${'aB3'.repeat(4)}.x`,
+  'DB_PASSWORD=correcthorse',
+  'export GITHUB_TOKEN="correcthorse"',
+  "password: 'correct#horse'",
+  'mongodb+srv://shop:correcthorse@db.example/shop',
+  'Server=db;User Id=shop;Password=correcthorse;',
+  `'Authorization': 'Bearer ${'aB3'.repeat(8)}'`,
+  'curl -u mina:correcthorse https://example.com/',
+];
 const harmless: Record<string, string> = {
   '.env.example': 'PASSWORD=',
   '.gitignore': '.env',
@@ -74,6 +96,25 @@ test('files with passwords, keys or tokens are told from others', async () => {
   const names = async (texts: Record<string, string>) => (await files.among(write(texts))).map(nameOf).sort();
   expect(await names(secret)).toEqual(Object.keys(secret).sort());
   expect(await names(harmless)).toEqual([]);
+});
+
+test.each(forms)('a line such as %s is found in the middle of a program', async (form) => {
+  const [file] = write({ 'shop.ts': `const shop = 1;\n// ${form}\n  ${form}\nexport default shop;\n` });
+  expect(await files.among([file ?? ''])).toEqual([file]);
+  expect(await found({ pattern: 'const shop' }, file)).toEqual([]);
+  rmSync(file ?? '');
+});
+
+test('a search for the later lines of a private key shows a secret, too', async () => {
+  const key = [
+    '-----BEGIN PRIVATE KEY-----',
+    'MIIEvQIBADANBg',
+    'kqhkiG9w0BAQEF',
+    '-----END PRIVATE KEY-----',
+  ];
+  const [file] = write({ 'keys.ts': `export const key = \`${key.join('\n')}\`;\n` });
+  expect(await files.among([file ?? ''])).toEqual([file]);
+  expect(await found({ pattern: 'kqhkiG9w' }, file)).toEqual(['keys.ts']);
 });
 
 test('pages of the folder may read neither keys nor passwords, whether git ignores them or not', async () => {
