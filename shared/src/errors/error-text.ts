@@ -45,6 +45,7 @@ const texts: Readonly<Record<string, TranslationKey>> = {
   'Code:RepositoryUnknown': 'code:problem.repositoryUnknown',
   'Code:ServerNamed': 'code:problem.serverNamed',
   'Code:TargetChanged': 'code:problem.targetChanged',
+  'Code:FileUnreadable': 'code:problem.fileUnreadable',
   'Code:NotAvailable': 'code:problem.notAvailable',
   'Code:NotStarted': 'code:problem.notStarted',
   'Code:SessionMissing': 'code:problem.sessionMissing',

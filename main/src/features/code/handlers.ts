@@ -6,6 +6,7 @@ import type { WindowManager } from '../../core/windows/window-manager.ts';
 import type { CodeSessionManager } from './agent/sessions/session-manager.ts';
 import type { ChosenFolders } from './chosen-folders.ts';
 import type { FolderConsent } from './folder-consent.ts';
+import { readFolderFile } from './folder-file.ts';
 import type { FolderPicker } from './folder-picker.ts';
 import type { createGit } from './git/git.ts';
 import type { Owners } from './owners.ts';
@@ -79,6 +80,7 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
     changedFiles: (event) => codeSessionManager.changedFiles(ownerOf(event)),
     stop: (event) => codeSessionManager.stop(ownerOf(event)),
 
+    readFile: (_event, projectPath, file) => readFolderFile(chosen(projectPath), file),
     previewStatic: whereEnabled(
       async (event, projectPath) =>
         (await previewServers.serve(ownerOf(event), chosen(projectPath))).firstUrl,

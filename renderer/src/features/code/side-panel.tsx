@@ -1,13 +1,18 @@
+import { X } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { baseName } from '#renderer/shared/paths.ts';
 import type { ChangedFile } from '#shared/ipc/namespaces/code.ts';
 import { GitPanel } from './changes/git-panel.tsx';
 import { SessionChanges } from './changes/session-changes.tsx';
+import { FileView } from './files/file-view.tsx';
+import type { FilePlace } from './files/folder-link.ts';
 import { PreviewPanel, type PreviewRequest } from './preview/preview-panel.tsx';
 import styles from './side-panel.module.css';
 
-export type SideTab = 'changes' | 'preview';
+export type SideTab = 'changes' | 'preview' | 'file';
 
 interface SidePanelProps {
   projectPath: string;
@@ -19,6 +24,9 @@ interface SidePanelProps {
   changesKey: string | null;
   previewRequest: PreviewRequest | undefined;
   changedFiles: readonly ChangedFile[];
+  /** A file that a link has opened, in a tab of its own. */
+  file: FilePlace | undefined;
+  onCloseFile(): void;
 }
 
 /** The panel beside the transcript, with the changed files and the preview. */
@@ -30,6 +38,8 @@ export function SidePanel({
   changesKey,
   previewRequest,
   changedFiles,
+  file,
+  onCloseFile,
 }: SidePanelProps) {
   const { t } = useTranslation('code');
   const [wasPreviewed, setWasPreviewed] = useState(false);
@@ -44,6 +54,24 @@ export function SidePanel({
               {t(`${name}.title`)}
             </Tabs.Trigger>
           ))}
+          {file && (
+            <Tabs.Trigger
+              value="file"
+              title={file.path}
+              data-ui="code.side.tab.file"
+              className={`${styles.tab} ${styles.file}`}
+            >
+              {baseName(file.path)}
+            </Tabs.Trigger>
+          )}
+          {file && (
+            <IconButton
+              data-ui="code.file.close"
+              label={t('changes.closeFile')}
+              icon={<X size={14} />}
+              onClick={onCloseFile}
+            />
+          )}
         </Tabs.List>
         <Tabs.Content value="changes" tabIndex={-1} className={styles.content}>
           {changesKey !== null && (
@@ -63,6 +91,11 @@ export function SidePanel({
             <PreviewPanel projectPath={projectPath} reloadKey={turnKey} request={previewRequest} />
           )}
         </Tabs.Content>
+        {file && (
+          <Tabs.Content value="file" tabIndex={-1} className={styles.content}>
+            <FileView key={file.path} projectPath={projectPath} place={file} reloadKey={turnKey} />
+          </Tabs.Content>
+        )}
       </aside>
     </Tabs.Root>
   );

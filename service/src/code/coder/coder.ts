@@ -7,10 +7,15 @@ import { listFolder, makeFile, replaceName, runTests, undo } from './works.ts';
 /** How the agent tells that a command in the background has ended. */
 const NOTICE = /^<shell [^>]*command="([^\n]*)">\n/;
 
+/** The agent asks for a summary of a conversation that has become too long, with headings that it can check. */
+const SUMMARY = /<template>\n(## .+)\n/;
+
 /** What the model answers next. */
 export function answerTo({ hasTools, instructions, turns }: ModelCall): Piece[] {
   const turn = turns.at(-1);
   if (!turn) return [];
+  const [, heading] = SUMMARY.exec(turn.prompt) ?? [];
+  if (heading) return [{ kind: 'say', text: `${heading}\n- ${titleOf(turns[0]?.prompt ?? '')}` }];
   if (!hasTools) return [{ kind: 'say', text: titleOf(turn.prompt) }];
   const said = turns.findLast(({ prompt }) => !NOTICE.test(prompt))?.prompt ?? '';
   const texts = coderTexts[/\p{Script=Hangul}/u.test(said) ? 'ko' : 'en'];

@@ -89,6 +89,8 @@ export const code = defineIpcContract('code', {
   interrupt: ipcMethod<() => void>(),
   changedFiles: ipcMethod<() => ChangedFile[]>(),
   stop: ipcMethod<() => void>(),
+  /** Answers the text of a file in the folder. */
+  readFile: ipcMethod<(projectPath: string, file: string) => string>(),
   /** Answers the address of the folder's preview, with its key. */
   previewStatic: ipcMethod<(projectPath: string) => string>(),
   /** Lets the preview's pages connect to these sites until the window is closed. */
