@@ -47,7 +47,7 @@ export class DatabaseAccountStore {
     return { username, password };
   }
 
-  /** In place of the account that was there. */
+  /** Replaces the previous account. */
   keep(accountId: number, account: DatabaseAccount, password: string): void {
     const { server_id, server_name, username, initial_database, state, verified_at, databases } = account;
     const encrypted = this.#cipher.encrypt(password, ownerOf(accountId, server_id));
@@ -58,7 +58,7 @@ export class DatabaseAccountStore {
         ${state}, ${verified_at}, ${JSON.stringify(databases)})`;
   }
 
-  /** What has turned out about an account that is still the same. */
+  /** Updates the state of an account, unless it has been replaced meanwhile. */
   update(
     accountId: number,
     { server_id, username, state, verified_at, databases }: Omit<DatabaseAccount, 'server_name'>,
@@ -69,7 +69,7 @@ export class DatabaseAccountStore {
       where account_id = ${accountId} and server_id = ${server_id} and username = ${username}`;
   }
 
-  /** What a server refuses says how the account stands there. */
+  /** Derives the state of an account from the error of a server. */
   noteRefusal(accountId: number, serverId: string, { reason }: DatabaseRefusal): void {
     const account = this.#find(accountId, serverId);
     if (account) this.update(accountId, { ...account, state: states[reason] });

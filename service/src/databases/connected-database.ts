@@ -6,7 +6,7 @@ import { readStructure } from './structure/read-structure.ts';
 import type { Structure } from './structure/structure.ts';
 import type { KnownStructure, StructureKey, StructureStore } from './structure/structure-store.ts';
 
-/** A server that is offered now, and how to reach it. */
+/** A configured server, and how to reach it. */
 export interface Offer {
   id: string;
   name: string;
@@ -17,22 +17,22 @@ export interface Offer {
 export interface DatabaseNeeds {
   accounts: DatabaseAccountStore;
   structures: StructureStore;
-  /** When servers gave no answer, and databases, by their marks, did not tell their structure. */
+  /** The times of the last failures of servers, and of databases whose structure could not be read. */
   silentSince: Map<Offer | string, number>;
   /** Whose structure is being read. */
   collecting: Set<string>;
 }
 
-/** After so long there may be new tables. */
+/** After this time the structure is read again, since there may be new tables. */
 const STRUCTURE_MS = 10 * 60_000;
-/** What gave no answer is left alone for so long, so that nobody waits for it with each question. */
+/** How long a failed server is skipped, so that not every question waits for it. */
 const PAUSE_MS = 60_000;
 
 /** A database that somebody can ask with their own account. */
 export class ConnectedDatabase {
   readonly server: string;
   readonly name: string;
-  /** Whether it has just failed, or the account has to be signed in again: opening it fails at once. */
+  /** Whether opening it would fail at once, since it has just failed or the account has to sign in again. */
   readonly isPaused: boolean;
   readonly #needs: DatabaseNeeds;
   readonly #account: DatabaseAccount;

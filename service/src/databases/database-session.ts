@@ -9,7 +9,7 @@ export interface Login {
   password: string;
 }
 
-/** Why a server gave no answer: it knows no such account, the account may not, or there was no answer at all. */
+/** Why a query failed: the sign-in was refused, the account lacks a permission, or the server didn't respond. */
 export type Refusal = 'login' | 'permission' | 'unavailable';
 
 export class DatabaseRefusal extends Error {
@@ -30,7 +30,7 @@ export interface Connection {
   ssl: false | { rejectUnauthorized: boolean };
 }
 
-/** What a database is asked. */
+/** A query with its parameters. */
 export interface Statement {
   sql: string;
   values: readonly unknown[];
@@ -39,24 +39,24 @@ export interface Statement {
 /** Rows by the names of their columns. */
 export type Row = Record<string, string | null>;
 
-/** What a thread is told, once it has said that it is there. */
+/** The messages to the thread after it has started. */
 export type Request = 'connect' | Statement | 'end';
 
-/** What it answers to each of these. */
+/** The thread's answer to each message. */
 export type Answer = { rows: Row[] } | { failure: { code?: string; message: string } };
 
 /** How much longer than the server itself a client waits for it to give up. */
 const GRACE_MS = 1000;
-/** What can be done without gets so much of the time. */
+/** The share of the time limit that optional queries get. */
 const ATTEMPT = 0.3;
 const WATCHED_EVERY_MS = 500;
-/** A server that takes no connection in this time is not there. */
+/** The time limit for connecting. */
 const CONNECT_MS = 5000;
 
 /**
  * A connection that only reads: all its queries run in one transaction, which sees the database as it was at the
- * beginning and can't write. Whatever hangs is cut off. What the server sends is read in a thread of its own, since the
- * client fails, or never ends, on messages that are no PostgreSQL.
+ * beginning and can't write. All queries have a time limit. The client runs in a worker thread, since it
+ * crashes or hangs if the server sends invalid messages.
  */
 export class DatabaseSession implements AsyncDisposable {
   readonly #thread: Worker;
@@ -65,7 +65,7 @@ export class DatabaseSession implements AsyncDisposable {
 
   private constructor(connection: Connection, timeoutMs: number) {
     this.#thread = new Worker(join(import.meta.dirname, 'connection-thread.ts'), { workerData: connection });
-    // Whoever waits for an answer hears of that.
+    // The error is reported by the pending query.
     this.#thread.on('error', () => {});
     this.#thread.once('exit', () => this.#ended.abort());
     this.#timeoutMs = timeoutMs;
@@ -78,7 +78,7 @@ export class DatabaseSession implements AsyncDisposable {
     database: string,
     signal?: AbortSignal,
   ): Promise<DatabaseSession> {
-    // What stands behind a zero would be read as further parameters of the connection.
+    // A zero character would end the value, and the rest would be read as further connection parameters.
     if ([login.username, login.password, database].some((text) => text.includes('\0')))
       throw new DatabaseRefusal('login');
     signal?.throwIfAborted();
@@ -88,7 +88,7 @@ export class DatabaseSession implements AsyncDisposable {
     signal?.addEventListener('abort', stop);
     session.#thread.once('exit', () => signal?.removeEventListener('abort', stop));
     try {
-      // A busy machine takes its time to start the thread, which says nothing of the server.
+      // The time limit begins only now, since starting the thread may take long on a busy machine.
       await session.#next();
       await session.#ask('connect', Math.min(timeoutMs + GRACE_MS, CONNECT_MS));
       await session.query('begin transaction isolation level repeatable read, read only');
@@ -122,12 +122,12 @@ export class DatabaseSession implements AsyncDisposable {
     await this.query('savepoint attempt');
     await this.#limitTo(Math.ceil(this.#timeoutMs * ATTEMPT));
     const rows = await this.query<Columns>(sql, values).catch(() => undefined);
-    // Undoes the shorter limit, too.
+    // This also restores the longer time limit.
     await this.query('rollback to savepoint attempt');
     return rows;
   }
 
-  /** Has the server end a query soon whose client has gone. Older servers and those on Windows go on until its limit. */
+  /** Lets the server end queries soon after the client has disconnected. Older servers and those on Windows ignore it. */
   async #endWithClient(): Promise<void> {
     await this.query('savepoint watched');
     const sql = `
@@ -144,7 +144,7 @@ export class DatabaseSession implements AsyncDisposable {
     if (this.#ended.signal.aborted) return;
     const late = setTimeout(() => this.#thread.terminate(), this.#timeoutMs);
     this.#thread.postMessage('end' satisfies Request);
-    // Not the thread's own event: a server that sends nonsense in the end would take the answers from before with it.
+    // Not the thread's error event, which would discard earlier answers if the server sends invalid data at the end.
     await once(this.#ended.signal, 'abort');
     clearTimeout(late);
   }
@@ -168,7 +168,7 @@ export class DatabaseSession implements AsyncDisposable {
 }
 
 function tlsOf({ tls, host }: OfferedServer): Connection['ssl'] {
-  // A name such as "127.example.com" leads elsewhere.
+  // Only a complete address counts, since a name such as "127.example.com" is another machine.
   const isLocal =
     host === 'localhost' ||
     host === '::1' ||
@@ -190,7 +190,7 @@ const reasons: Record<string, Refusal> = {
 function asRefusal(error: unknown): DatabaseRefusal {
   if (error instanceof DatabaseRefusal) return error;
   const { code = '', message = '' } = error as { code?: string; message?: string };
-  // What the client itself finds wrong with a password, such as that there is none.
+  // Errors of the client about the password, such as a missing one.
   const reason = message.startsWith('SASL') ? 'login' : reasons[code];
   return new DatabaseRefusal(reason ?? 'unavailable', { cause: error });
 }

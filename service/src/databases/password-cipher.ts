@@ -7,7 +7,7 @@ const KEY_BYTES = 32;
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** Encrypts the passwords of database accounts. Its key lies outside the database: a copy of that gives none away. */
+/** Encrypts the passwords of database accounts. The key isn't in the database, so a copy of that reveals none. */
 export class PasswordCipher {
   readonly #key: Buffer;
 
@@ -16,7 +16,7 @@ export class PasswordCipher {
     this.#key = readKey(path) ?? writeKey(path);
   }
 
-  /** Only readable together with the name of its owner, so that it is of no use in another's place. */
+  /** The owner's name is authenticated, so that an encrypted password can't be moved to another account. */
   encrypt(password: string, owner: string): Uint8Array {
     const iv = randomBytes(IV_BYTES);
     const cipher = createCipheriv(ALGORITHM, this.#key, iv, { authTagLength: TAG_BYTES });
@@ -24,7 +24,7 @@ export class PasswordCipher {
     return Buffer.concat([iv, cipher.getAuthTag(), ...encrypted]);
   }
 
-  /** Undefined for what another key or owner has encrypted. */
+  /** Undefined if it was encrypted with another key or for another owner. */
   decrypt(encrypted: Uint8Array, owner: string): string | undefined {
     const iv = encrypted.subarray(0, IV_BYTES);
     const tag = encrypted.subarray(IV_BYTES, IV_BYTES + TAG_BYTES);

@@ -46,7 +46,7 @@ export function scheduledJobRoutes(needs: Needs) {
     return normalizeLanguage(c.req.query('language') ?? accounts.byId(c.var.accountId)?.language);
   }
 
-  /** Other people's jobs are not there. */
+  /** Throws "not found" for jobs of other accounts. */
   function ownJob(c: Context<SignedIn>): StoredJob {
     const job = jobs.byId(idParam(c, 'job'));
     if (job?.account_id !== c.var.accountId) throw refusal('SCHEDULED_JOB_NOT_FOUND', languageOf(c));
@@ -186,7 +186,7 @@ const kinds = {
   >
 >;
 
-/** What scheduled jobs are refused with: clients know the reason by its code. */
+/** Errors of scheduled jobs. Clients recognise them by their codes. */
 function refusal(
   error: keyof typeof kinds,
   language: LanguageCode,

@@ -65,7 +65,7 @@ export class JobStore {
       where id = ${id}`;
   }
 
-  /** Without a next run the job is over. */
+  /** Without a next run the job is finished. */
   plan(id: number, nextRun: Date | undefined): void {
     this.#sql.run`
       update scheduled_jobs set status = ${nextRun ? 'active' : 'completed'},
@@ -82,7 +82,7 @@ export class JobStore {
     this.#sql.run`delete from scheduled_jobs where id = ${id}`;
   }
 
-  /** The job whose turn comes first. */
+  /** The job that runs next. */
   next(): StoredJob | undefined {
     return this.#sql.get`
       select * from scheduled_jobs where next_run_at is not null order by next_run_at limit 1` as

@@ -2,7 +2,7 @@ import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import type { Database } from '../storage/database.ts';
 import type { StoredJob } from './job-store.ts';
 
-/** So many runs are listed at once. */
+/** The most runs in a list. */
 const LISTED = 100;
 
 export type RunFailure = 'failed' | 'canceled';
@@ -11,7 +11,7 @@ export interface StoredRun extends Omit<ScheduledRun, 'error'> {
   error: RunFailure | null;
 }
 
-/** What became of a job's runs. */
+/** The numbers of runs that the list of jobs shows. */
 export interface RunCounts {
   unseen_runs: number;
   consecutive_failures: number;
@@ -24,7 +24,7 @@ export class RunStore {
     this.#sql = sql;
   }
 
-  /** A run that did not take place is over from the start. */
+  /** A missed or skipped run is stored as finished. */
   add(
     job: StoredJob,
     run: Pick<StoredRun, 'trigger' | 'scheduled_for'> & { status: 'queued' | 'missed' | 'skipped' },
@@ -53,7 +53,7 @@ export class RunStore {
       where id = ${id}`;
   }
 
-  /** What went on when the service ended begins again. */
+  /** Counts another attempt for runs that the end of the service has interrupted. They start again. */
   countRestart(): void {
     this.#sql.run`update scheduled_runs set attempt = attempt + 1 where status = 'running'`;
   }
@@ -101,7 +101,7 @@ export class RunStore {
     return row?.count as number;
   }
 
-  /** Runs that go on, or are other people's, stay as they are. */
+  /** Ignores runs that aren't finished and those of other accounts. */
   markSeen(accountId: number, ids: readonly number[]): void {
     this.#sql.run`
       update scheduled_runs set seen_at = ${new Date().toISOString()}

@@ -4,7 +4,7 @@ import type { Schedule } from './schedule.ts';
 /** Days of the month and of the week, as patterns of cron have them. */
 const pattern = /^(\d{1,2}) (\d{1,2}) (\*|\d{1,2}) \* (\*|[0-7]([,-][0-7])*)$/;
 
-/** The schedule as a person would put it; a pattern that has no such words stands as it is. */
+/** Describes a schedule in words. Patterns that can't be described are returned as they are. */
 export function scheduleText({ cron, run_at, timezone }: Schedule, language: LanguageCode): string {
   if (cron === null) {
     const format = { dateStyle: 'long', timeStyle: 'short', hourCycle: 'h23', timeZone: timezone } as const;

@@ -7,10 +7,10 @@ export interface Schedule {
   timezone: string;
 }
 
-/** What was chosen as the next minute may have begun when the request arrives. */
+/** A time may be this old, since the selected minute may have begun when the request arrives. */
 const TOLERANCE_MS = 60_000;
 
-/** When a new schedule first runs; undefined for one that can't be read or never does. */
+/** The first run of a new schedule; undefined if the schedule is invalid or never runs. */
 export function firstRun(schedule: Schedule, now: Date): Date | undefined {
   const { cron, run_at, timezone } = schedule;
   if (!isTimezone(timezone) || (cron === null) === (run_at === null)) return undefined;
@@ -19,7 +19,7 @@ export function firstRun(schedule: Schedule, now: Date): Date | undefined {
   return moment.getTime() > now.getTime() - TOLERANCE_MS ? moment : undefined;
 }
 
-/** The next run after a moment; a single one has none. */
+/** The next run after the given time; undefined for a job that runs once. */
 export function followingRun({ cron, timezone }: Schedule, after: Date): Date | undefined {
   if (cron === null) return undefined;
   try {

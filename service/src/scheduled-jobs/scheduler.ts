@@ -33,16 +33,16 @@ interface Needs {
   scheduledRuns: RunStore;
 }
 
-/** Of one account; those that are done do not count. */
+/** The most jobs of an account. Finished jobs don't count. */
 export const MAX_JOBS = 10;
 
-/** A run that could not begin within this time is missed: what it would tell is no longer what was asked for. */
+/** A run that can't start within this time is skipped as missed, since its answer would be outdated. */
 const GRACE_MS = 10 * 60 * 1000;
 
-/** Timers stand still while the machine sleeps, and clocks are set. */
+/** The longest timer: timers stop while the machine sleeps, and the clock may be changed. */
 const LONGEST_WAIT_MS = 30_000;
 
-/** Runs every job at its time. What is due, queued or going on outlives a kill. */
+/** Runs jobs at their times. Due, waiting and running jobs survive a crash of the service. */
 export class Scheduler {
   readonly #needs: Needs;
   #timer?: NodeJS.Timeout;
@@ -70,13 +70,13 @@ export class Scheduler {
       const next = this.#needs.jobs.next()?.next_run_at;
       if (next) wait = Math.min(wait, Date.parse(next) - Date.now());
     } catch (error) {
-      // A full disk has said so itself.
+      // An error about a full disk has already been logged.
       if (!this.#needs.disk.isReasonOf(error)) log.error('Scheduled jobs could not be run:', error);
     }
     this.#timer = setTimeout(() => this.refresh(), Math.max(0, wait));
   }
 
-  /** Answers why when the job can't be added. */
+  /** Returns the reason if the job can't be added. */
   add(job: NewJob): StoredJob | 'SCHEDULED_JOBS_LIMIT' | 'SCHEDULE_INVALID' {
     const { jobs } = this.#needs;
     if (jobs.countUnfinished(job.account_id) >= MAX_JOBS) return 'SCHEDULED_JOBS_LIMIT';
@@ -95,7 +95,7 @@ export class Scheduler {
     const texts = scheduledJobTexts[language];
     const asked = askedJob([question.replace(/[\s.]+$/, ''), ...replies].join(' '));
     if (asked === 'needsTime') {
-      // Whoever replies something else has changed their mind.
+      // Any other reply cancels the pending question about the time.
       if (replies.length > 0) return [];
       return [texts.needsTime, { type: 'ask_user', ask_user: { options: texts.times, accepts_text: true } }];
     }
@@ -149,7 +149,7 @@ export class Scheduler {
       if (due > now) return;
       const isMissed = due < now - GRACE_MS;
       const status = isMissed ? 'missed' : scheduledRuns.isBusy(id) ? 'skipped' : 'queued';
-      // After a long pause one missed run stands for all, and the latest may still be in time.
+      // After a long pause only one run is recorded as missed, and the latest one may still be in time.
       const next = followingRun(job, new Date(isMissed ? now - GRACE_MS : now));
       database.transaction(() => {
         scheduledRuns.add(job as StoredJob, { trigger: 'schedule', status, scheduled_for });

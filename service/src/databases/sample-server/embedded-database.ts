@@ -2,30 +2,30 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 
-/** A PostgreSQL database within this process, which has a single session for all. */
+/** A PostgreSQL database in this process. It has only one session, which all clients share. */
 export interface EmbeddedDatabase {
-  /** Resolves when it is made and nobody else uses it, with what lets the next one in. */
+  /** Resolves when the database is ready and free, with a function that releases it. */
   take(): Promise<() => void>;
   answer(messages: Uint8Array): Promise<Uint8Array>;
   rollBack(): Promise<unknown>;
   close(): Promise<unknown>;
-  /** Aborted once there is no such database any more. */
+  /** Aborted when the database has been closed. */
   ended: AbortSignal;
 }
 
 export interface DatabaseContent {
   /** SQL that makes its tables. */
   content: string;
-  /** Whoever asks it later: may read all tables that the content doesn't keep from them. */
+  /** The account that may read all tables, unless the content revokes it. */
   username: string;
-  /** The names of all databases of the server: each is one of its own in here, and knows the others by name only. */
+  /** The names of all databases of the server. Each is a separate instance that only lists the others. */
   databases: readonly string[];
 }
 
-/** What its thread is asked: messages of PostgreSQL's protocol, or to end what a client has left open. */
+/** The messages to its thread: those of PostgreSQL's protocol, or a request to end an open transaction. */
 export type Request = Uint8Array | 'roll back';
 
-/** In a thread of its own: while it is made, and while it works, the thread does nothing else for seconds. */
+/** Runs in a worker thread, since creating it and queries block the thread for seconds. */
 export function makeDatabase(content: DatabaseContent): EmbeddedDatabase {
   const worker = new Worker(join(import.meta.dirname, 'embedded-database-thread.ts'), {
     workerData: content,
@@ -33,7 +33,7 @@ export function makeDatabase(content: DatabaseContent): EmbeddedDatabase {
   worker.unref();
   const ended = new AbortController();
   worker.once('exit', () => ended.abort());
-  // Whoever waits for an answer hears of that.
+  // The error is reported by the pending request.
   worker.on('error', () => {});
   const nextMessage = async () => (await once(worker, 'message', { signal: ended.signal }))[0];
   const ask = (request: Request) => {

@@ -1,6 +1,6 @@
 import { SAMPLE_LOGIN } from './sample-login.ts';
 
-/** What a company that sells water purifiers notes of each order. The latest are always of today. */
+/** The orders of an invented company that sells water purifiers. The latest are always from today. */
 const orders = `
   create table customers (
     id integer primary key,
@@ -142,7 +142,7 @@ const stock = `
     from generate_series(1, (current_date - date '2025-01-06') / 7) n;
 `;
 
-/** Most accounts may connect to it, and read nothing there. */
+/** A database whose tables most accounts may not read. */
 const payroll = `
   create table salaries (employee text primary key, monthly numeric(12, 0) not null);
   revoke all on salaries from ${SAMPLE_LOGIN.username};

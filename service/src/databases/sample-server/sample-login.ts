@@ -1,2 +1,2 @@
-/** Whoever tries the service's own database server signs in so. */
+/** The account of the sample database server. */
 export const SAMPLE_LOGIN = { username: 'analyst', password: 'torvan-sample' };

@@ -11,7 +11,7 @@ const IDLE_MS = 10 * 60_000;
 
 const contents: ReadonlyMap<string, string> = new Map(Object.entries(sampleData));
 
-/** A database server of the service's own, with the data of an invented company. It starts when it is first used. */
+/** A built-in database server with the data of an invented company. It starts when it is first used. */
 export class SampleServer implements Offer, AsyncDisposable {
   readonly id = 'sample';
   readonly name = 'Torvan sample data';
@@ -56,13 +56,13 @@ export class SampleServer implements Offer, AsyncDisposable {
     socket.on('close', () => {
       this.#clients.delete(socket);
       if (this.#clients.size > 0) return;
-      // They take hundreds of megabytes, and are made again when they are needed.
+      // The databases take hundreds of megabytes, and are created again when needed.
       this.#ending = setTimeout(() => this.#closeDatabases(), IDLE_MS).unref();
     });
     // Clients may go at any time.
     socket.on('error', () => {});
     await serveClient(socket, SAMPLE_LOGIN, (name) => this.#open(name)).catch(() => socket.destroy());
-    // Whoever has signed in is going to ask all of them.
+    // All databases are needed after the sign-in.
     if (this.#opened.size > 0) for (const name of contents.keys()) this.#open(name);
   }
 

@@ -8,8 +8,8 @@ const CANCEL_REQUEST = 80877102;
 const MAX_LENGTH = 1024 * 1024;
 
 /**
- * Speaks PostgreSQL's protocol with a client: signs it in, then hands its messages on to the embedded database. That
- * has a single session, so each transaction has it for itself.
+ * Signs a client in by PostgreSQL's protocol, then forwards its messages to the embedded database. The database
+ * has only one session, which each transaction uses alone.
  */
 export async function serveClient(
   socket: Socket,
@@ -36,11 +36,11 @@ export async function serveClient(
       message('Z', Buffer.from('I')),
     ]),
   );
-  // It may still be made: a client waits longer for an answer than for a connection.
+  // The database may still be starting. Clients wait longer for an answer than for a connection.
   await answerQueries(reader, socket, database);
 }
 
-/** What the client is and wants; undefined where it only came to cancel something. */
+/** The start-up parameters; undefined for a connection that only cancels a query. */
 async function readGreeting(reader: MessageReader, socket: Socket): Promise<Map<string, string> | undefined> {
   for (;;) {
     const greeting = await reader.greeting();
@@ -112,7 +112,7 @@ class MessageReader {
   }
 
   async #take(length: number): Promise<Buffer | undefined> {
-    // Whoever speaks another language is no client.
+    // Invalid messages end the connection.
     if (length < 0 || length > MAX_LENGTH) return undefined;
     while (this.#rest.length < length) {
       const { value, done } = await this.#chunks.next();

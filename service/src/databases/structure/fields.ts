@@ -5,23 +5,23 @@ export interface Step extends Reference {
   to: Table;
 }
 
-/** A table that rows lead to; without a step it is their own. */
+/** A table that is reached from a row by foreign keys. Without steps it is the row's own table. */
 export interface Place {
   path: readonly Step[];
   table: Table;
 }
 
-/** A column that each row of a table has: its own, or one of a row that it leads to. */
+/** A column of a table's rows or of the rows that they refer to. */
 export interface Field extends Place {
   column: Column;
 }
 
-/** An order line leads to its order, and that to a customer. */
+/** The most foreign keys to follow in a row: an order line refers to its order, and that to a customer. */
 const MAX_STEPS = 2;
-/** Some tables are led away from by dozens of columns. */
+/** The most tables to follow, since some tables have dozens of foreign keys. */
 const MAX_PLACES = 40;
 
-/** The tables that each row of a table leads to, the nearest first. Rows never multiply on the way. */
+/** The tables that are reached by foreign keys, the nearest first. Each row refers to at most one row of each. */
 export function placesFrom(structure: Structure, table: Table): Place[] {
   const places: Place[] = [{ path: [], table }];
   for (const { path, table } of places) {
@@ -35,14 +35,14 @@ export function placesFrom(structure: Structure, table: Table): Place[] {
   return places.slice(0, MAX_PLACES);
 }
 
-/** An account may be kept from reading the very columns that lead on. */
+/** Whether the account may read the columns of the foreign key. */
 function canFollow(from: Table, { columns, foreignColumns }: Reference, to: Table): boolean {
   const has = (table: Table, names: readonly string[]) =>
     names.every((name) => table.columns.some((column) => column.name === name));
   return has(from, columns) && has(to, foreignColumns);
 }
 
-/** The column that says what a row is called, where one does. */
+/** The column with the name of a row, if there is one. */
 export function nameOf({ columns }: Table): Column | undefined {
   return (
     columns.find(

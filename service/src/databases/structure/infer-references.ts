@@ -26,10 +26,10 @@ export function inferReferences(tables: readonly Table[]): Table[] {
   });
 }
 
-/** What columns elsewhere are called that hold the key of the table. */
+/** The names that columns of other tables may have if they refer to the table's key. */
 function namesOfKey({ name, key }: Table): string[] {
   const [column, ...others] = key;
-  // Columns called "name" have nothing to do with each other.
+  // Columns with a common name such as "name" don't refer to each other.
   if (!column || others.length > 0 || !/(id|code|cd|no|key)$/i.test(column)) return [];
   if (!/^(id|code|cd|no|key)$/i.test(column)) return [column.toLowerCase()];
   const one = name

@@ -3,12 +3,12 @@ import type { DatabaseSession } from '../database-session.ts';
 import { inferReferences } from './infer-references.ts';
 import type { ColumnKind, Reference, Structure } from './structure.ts';
 
-/** Of a larger database the largest tables are known. */
+/** In larger databases only the largest tables are used. */
 const MAX_TABLES = 2000;
 const MAX_COLUMNS = 100;
 const MAX_COMMENT = 200;
 
-/** Checked, since it is kept: what doesn't fit would spoil each later question. */
+/** Validated before it is stored, since invalid data would break all later questions. */
 const TableFound = z.object({
   id: z.number(),
   schema: z.string(),
@@ -38,7 +38,7 @@ const TableFound = z.object({
 
 /** Reads which tables and views the account may read. Parts of a table and what belongs to extensions are left out. */
 export async function readStructure(session: DatabaseSession): Promise<Structure> {
-  // A database may define functions of the same names.
+  // All names are qualified, since a database may define functions of the same names.
   await session.query("select set_config('search_path', 'pg_catalog', true)");
   const rows = await session.query<{ found: string }>(
     `select to_json(found)::text as found from (

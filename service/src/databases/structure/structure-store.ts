@@ -6,7 +6,7 @@ interface Stored {
   tables: Table[];
 }
 
-/** To be raised when tables are described differently: what was kept before is read again. */
+/** To be raised when the stored format changes, so that structures are read again. */
 const FORMAT = 3;
 
 /** A database as one account sees it. */
@@ -22,7 +22,7 @@ export interface KnownStructure {
   readAt: number;
 }
 
-/** Keeps what is known of databases, so that a question only opens those that it is about. */
+/** Stores the structure of databases, so that a question connects only to those that it is about. */
 export class StructureStore {
   readonly #database: Database;
   readonly #known = new Map<string, KnownStructure>();
@@ -50,7 +50,7 @@ export class StructureStore {
     return this.#remember(key, new Map(tables.map((table) => [table.id, table])), row.read_at);
   }
 
-  /** Only as long as the account is connected to the server. */
+  /** Does nothing if the account has been disconnected from the server meanwhile. */
   keep(key: StructureKey, structure: Structure): void {
     const { accountId, serverId, database } = key;
     const readAt = Date.now();

@@ -7,11 +7,11 @@ export interface Column {
   /** As the database writes it, such as "numeric(12,2)". */
   type: string;
   comment: string | null;
-  /** Says which row it is, or points at one elsewhere: a number in it is no amount. */
+  /** Whether it is part of a key. Its numbers are no amounts then. */
   isKey: boolean;
 }
 
-/** Columns that name one row of another table. */
+/** A foreign key: columns that refer to one row of another table. */
 export interface Reference {
   columns: string[];
   /** The id of the other table. */

@@ -9,7 +9,7 @@ import { OfferedServer } from '../../settings/database-settings.ts';
 
 export interface PostgresServer extends AsyncDisposable {
   server: OfferedServer;
-  /** Runs SQL as the one who owns everything. */
+  /** Runs SQL as the superuser. */
   run(sql: string, database?: string): Promise<void>;
 }
 
