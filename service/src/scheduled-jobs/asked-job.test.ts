@@ -27,6 +27,8 @@ test.each([
   ['Every weekday morning at 9 tell me about new orders', '0 9 * * 1-5', 'tell me about new orders'],
   ['Every Friday afternoon at 4, sum up the minutes', '0 16 * * 5', 'sum up the minutes'],
   ['On the 1st of every month at 9, list the rents', '0 9 1 * *', 'list the rents'],
+  ['Write a summary of the minutes every Friday at 4', '0 16 * * 5', 'Write a summary of the minutes'],
+  ['매주 월요일 9시에 팀에 보낼 안내 메일 써 줘', '0 9 * * 1', '팀에 보낼 안내 메일 써 줘'],
 ])('%s: %s', (question, cron, prompt) => {
   expect(askedJob(question)).toMatchObject({ cron, prompt });
 });
@@ -37,6 +39,12 @@ test.each([
   '평일 9시에',
   '메모장에 매일 9시에 연다고 써 줘',
   'Write "Open every day at 9" in the editor',
+  'Write a notice that lunch is served every day at 12',
+  'Write a notice that the office is closed every Friday',
+  'Draft an invitation to the team meeting every Monday at 10',
+  '점심은 매일 12시에 나온다는 공지 써 줘',
+  '매일 12시에 점심이 나온다는 안내문 작성해 줘',
+  '매주 월요일 10시 회의 안내문 써 줘',
 ])('%s: now', (question) => {
   expect(askedJob(question)).toBeUndefined();
 });

@@ -80,6 +80,26 @@ const english =
   /^(?:please )?(?:remind|tell|send|show|give|list|summari[sz]e|sum|check|write|make|report|e?mail|update|notify|alert|let|look|read|find|compare|count|prepare|open|collect)\b/i;
 const TITLE_LENGTH = 80;
 
+/** Orders for a text in which a time may stand, as in "a notice that lunch is served every day at 12". */
+const writing =
+  /^(?:please )?(?:write|draft|compose|make|create|prepare)\b|(?:써|작성해|만들어) ?(?:줘|주\S*)$/i;
+/** What other people read says when something takes place. */
+const forOthers =
+  /공지|안내|편지|메일|문자|메시지|카톡|초대|알림|\b(?:notice|letter|e-?mail|message|invitation|announcement|note|memo|sign|poster|flyer)s?\b/i;
+
+/** Whether a time is part of what is to be written, and no time to write it. */
+function isInText(text: string, day: RegExpExecArray, time: RegExpExecArray | undefined): boolean {
+  if (!writing.test(text)) return false;
+  const before = text.slice(0, day.index);
+  if (!/\p{Script=Hangul}/u.test(text))
+    return /\b(?:that|says?|saying|telling)\b|:/i.test(before) || (before !== '' && forOthers.test(before));
+  // "매주 월요일 10시에" says when to do something, "매주 월요일 10시 회의" when a meeting is.
+  return (
+    /[다라]는 /.test(text.slice(day.index)) ||
+    (!!time && !/(?:에|마다)$/.test(time[0]) && forOthers.test(text))
+  );
+}
+
 export type AskedJob = Pick<NewJob, 'title' | 'prompt' | 'cron' | 'run_at'>;
 
 /**
@@ -101,6 +121,7 @@ export function askedJob(question: string, now = new Date()): AskedJob | 'needsT
   if (!day) return undefined;
   const withoutDay = cut(text, day);
   const time = later ? undefined : find(clock, withoutDay);
+  if (isInText(text, day, time)) return undefined;
   const rest = (time ? cut(withoutDay, time) : withoutDay)
     .replace(/^[\s,]+|[\s,.]+$/g, '')
     .replace(/\s*,?\s{2,}/g, ' ');
