@@ -67,9 +67,9 @@ export async function* documentEvents(
   let citations: Citation[] = [];
   // Named documents are made into something as a whole where no passage stands out.
   const isWhole = (file || draft) && tagged.length > 0 && questionWords(about).length === 0;
-  const isReply = draft?.letter?.isReply;
+  const isDictated = draft?.letter?.isReply || draft?.letter?.isMessage;
   let isSaid = false;
-  if ((about || !file?.earlier) && !isWhole && !isReply) {
+  if ((about || !file?.earlier) && !isWhole && !isDictated) {
     const wanted = {
       question: about || findOverview(request.instructions) || (asked.at(-1) ?? ''),
       context,

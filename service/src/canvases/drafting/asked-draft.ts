@@ -15,6 +15,9 @@ const inCanvas = / (as|in|on|into) (a|the) (new )?canvas\b|캔버스(로|에) ?/
 const textKinds =
   /(안내문|공지문?|보고서|이?메일|편지|제안서|요약문|설명문|문서|글)(으로|로|을|를|의)?(?!\p{L})|\b(an? |the )?(new )?(letter|e-?mail|notice|memo|report|summary|proposal|document|article|text|draft|page)s?\b/giu;
 
+/** What a message says, between the words for whom it is and what kind it is, or at its end. */
+const dictated = /(?<=(?:에게|께|한테) ).*(?=문자|메시지|카톡)| (?:that|saying|to say)\b.*$/;
+
 export interface AskedDraft {
   title: string;
   /** The subject of the text. */
@@ -31,7 +34,7 @@ export function askedDraft(question: string): AskedDraft | undefined {
   const subject = text.replace(draftRequest, '').replace(inCanvas, '').trim();
   const letter = readLetter(subject);
   return {
-    title: draftTitle(subject),
+    title: draftTitle(letter?.isMessage ? subject.replace(dictated, '') : subject),
     about: subject.replace(textKinds, ' ').trim(),
     letter,
     opening: letter ? undefined : orderedStatement(subject),

@@ -56,6 +56,29 @@ export function orderedStatement(order: string): string | undefined {
   return statement ? koreanStatement(statement) : undefined;
 }
 
+/** How an order hands on what somebody else is asked for, and how one asks for it oneself. */
+const reportedWishes = [
+  [/달라(?:고|는)$/, '주세요.'],
+  [/말라(?:고|는)$/, '말아 주세요.'],
+  [/(?<=[하오가보내])라(?:고|는)$/, '세요.'],
+  [/(?<=[하가나])자(?:고|는)$/, '시죠.'],
+  [/냐(?:고|는)$/, '나요?'],
+] as const;
+
+/** What is handed on to somebody else, as one says it to them: "고장 났습니다." for "고장 났다고". */
+export function koreanMessage(handed: string): string | undefined {
+  const [wish, ending = ''] = reportedWishes.find(([pattern]) => pattern.test(handed)) ?? [];
+  if (wish) return handed.replace(wish, ending);
+  const stem = koreanStatement(handed)?.replace(/다\.$/, '').normalize('NFD');
+  if (!stem) return undefined;
+  const polite = /[\u11a8-\u11c2]\u1102\u1173\u11ab$/.test(stem)
+    ? `${stem.slice(0, -3)}습니다.`
+    : /[\u1161-\u1175\u11ab\u11af]$/.test(stem)
+      ? `${stem.replace(/[\u11ab\u11af]$/, '')}\u11b8니다.`
+      : `${stem}습니다.`;
+  return polite.normalize('NFC');
+}
+
 function koreanStatement(handed: string): string | undefined {
   const [pattern, ending = ''] = reportedEndings.find(([pattern]) => pattern.test(handed)) ?? [];
   return pattern && asSentence(handed.replace(pattern, ending));

@@ -1,5 +1,5 @@
 import type { Block } from '../../processing/markup-blocks.ts';
-import { orderedStatement } from './dictated.ts';
+import { koreanMessage, orderedStatement } from './dictated.ts';
 
 /** What a request says about a letter. */
 export interface Letter {
@@ -8,6 +8,8 @@ export interface Letter {
   isKorean: boolean;
   /** Whether it answers another letter, which it doesn't quote. */
   isReply?: boolean;
+  /** Whether it is sent to a phone, where it says its purpose and nothing else. */
+  isMessage?: boolean;
 }
 
 const english =
@@ -24,10 +26,26 @@ function readReply(order: string): Letter {
   return { recipient: '', purpose: said ? `${thanks} ${said}` : thanks, isKorean, isReply: true };
 }
 
+const koreanMessageOrder =
+  /^(?:(?<recipient>.+?)(?:에게|께|한테) )?(?<what>.+[다라자냐](?:고|는)) (?:내용(?:의|으로) )?(?:문자|메시지|카톡)(?: ?메시지)?(?:[을를]|로)?(?: (?:좀|보내게|하나))?$/;
+const englishMessageOrder = /\b(?:text )?message(?: to (?<recipient>.+?))? (?:that|saying|to say)\b/i;
+
+/** A message that the request dictates; any other is written as a letter is. */
+function readMessage(order: string): Letter | undefined {
+  const korean = koreanMessageOrder.exec(order)?.groups;
+  const { recipient = '' } = korean ?? englishMessageOrder.exec(order)?.groups ?? {};
+  const purpose = korean
+    ? koreanMessage(korean.what ?? '')
+    : englishMessageOrder.test(order) && orderedStatement(order);
+  return purpose ? { recipient, purpose, isKorean: !!korean, isMessage: true } : undefined;
+}
+
 /** Reads a request for a letter. Returns undefined for any other text. */
 export function readLetter(order: string): Letter | undefined {
   const text = order.trim().replace(/[.!?]+$/, '');
   if (reply.test(text)) return readReply(text);
+  const message = readMessage(text);
+  if (message) return message;
   const said = orderedStatement(text);
   const { recipient = '', what = '' } = korean.exec(text)?.groups ?? {};
   if (korean.test(text)) return { recipient, purpose: said ?? koreanPurpose(what.trim()), isKorean: true };
@@ -77,7 +95,8 @@ export interface Quoted {
 
 /** Drafts a letter with its purpose, and with what the documents say about that. */
 export function writeLetter(letter: Letter, quotes: readonly Quoted[], namedDocument?: string): Block[] {
-  const { recipient, isKorean } = letter;
+  const { recipient, isKorean, isMessage } = letter;
+  if (isMessage) return [{ kind: 'paragraph', text: letter.purpose }];
   const purpose = withName(letter, namedDocument);
   const facts = quotes.map(({ text, name }) => `"${text}" (${name})`);
   const lines = isKorean
