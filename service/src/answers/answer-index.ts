@@ -145,7 +145,7 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     );
     const asked = [text, ...subjects.map((subject) => subject.text)];
     searches.push({ texts: asked, wanted });
-    const rated = ratePassages(asked, wanted, findSections(wanted));
+    const rated = ratePassages(asked, wanted, findSections(wanted), inOtherLanguage);
     return choosePassages(text, wanted, rated);
   }
 

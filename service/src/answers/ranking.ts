@@ -40,8 +40,9 @@ export function ratePassages(
   questions: readonly string[],
   wanted: readonly WantedWord[],
   sections: readonly Section[],
+  inBothLanguages = false,
 ): RatedPassage[] {
-  const couldAnswer = answerTest(questions);
+  const couldAnswer = answerTest(questions, inBothLanguages);
   const known = new Map<string, number[]>();
   /** Titles and headings are those of many passages. */
   const findIn = (text: string): number[] => {

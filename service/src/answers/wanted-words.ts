@@ -39,12 +39,13 @@ export function findWantedWords(
 
   return questionWords(question).map(({ text, stem }) => {
     const terms = termsOf(text);
-    const synonyms = [...new Set([...synonymsOf(text), ...synonymsOf(stem)])].filter(
-      (other) => (isHangul(other) !== isHangul(text)) === inOtherLanguage,
-    );
+    const meanings = [...new Set([...synonymsOf(text), ...synonymsOf(stem)])];
+    const synonyms = meanings.filter((other) => (isHangul(other) !== isHangul(text)) === inOtherLanguage);
+    // A word that has others of the same meaning is no other one with a typo.
+    const isTypo = (term: string) => meanings.length === 0 && !isKnown(term);
     const forms = [
       { terms, strength: 1 },
-      { terms: terms.map((term) => (isKnown(term) ? term : respell(term, vocabulary))), strength: 1 },
+      { terms: terms.map((term) => (isTypo(term) ? respell(term, vocabulary) : term)), strength: 1 },
       ...(isKnown(terms[0] ?? '') ? [] : wordWithin(terms[0] ?? '', vocabulary)),
       // One syllable is part of too many words.
       { terms: termsOf(stem), strength: stem.length > 1 ? 1 : 0.5 },

@@ -51,7 +51,14 @@ test('a question about "this document" is about the one on view, and another one
   expect(await askBeside('월세가 얼마야?')).toEqual([documentIds[0]]);
 });
 
+test('what is asked about a thing is answered, also where several documents have its name', async () => {
+  const { ask_user, content } = await ask('계약서 월세 얼마야?');
+  expect({ ask_user, content }).toEqual({ content: expect.stringContaining('80만 원') });
+});
+
 test('a question that says nothing is asked back only where nothing was said before', async () => {
+  expect((await ask('Summarise this document')).ask_user?.options).toHaveLength(2);
+  conversation = (await client.post('/core/conversations', { project_id: projectId })).body.id;
   expect((await ask('알려 줘')).ask_user).toMatchObject({ accepts_text: true });
   expect((await ask('월세가 얼마야?')).content).toContain('80만 원');
   expect((await ask('더 알려 줘')).ask_user).toBeUndefined();

@@ -31,7 +31,8 @@ const kinds: readonly { asked: RegExp; told: RegExp }[] = [
   },
   {
     asked: /얼마(?!나|마)|값|가격|비용|요금|how much(?! (longer|notice|time))|cost|price/i,
-    told: /\d\s?(원|만|천|억|%|p\b)|[£$€]|per cent|\d{3}/,
+    // The number of a model, as in "GW-200", is no amount, and a column of prices has small ones, too.
+    told: /\d\s?(원|만|천|억|%|p\b)|[£$€]|per cent|(?<![\w-])\d{3}|(price|cost|fee|가격|단가|요금)[^:,]*: \d/i,
   },
   { asked: /몇 ?시(?!간)|what time/i, told: /\d시|\d ?[ap]m\b/ },
   { asked: /몇 ?평|면적|넓|how (big|large)/i, told: /\d ?(㎡|m2|평|cm|m\b)|square/ },
@@ -72,16 +73,19 @@ export function namesTotal(text: string): boolean {
 }
 
 /**
- * Tells whether a text could be what is asked for: it is in the same language and, where the question shows what kind
- * of answer it wants, has one. A question that only goes on from earlier ones asks as the latest of them did.
+ * Tells whether a text could be what is asked for: where the question shows what kind of answer it wants, it has one, and
+ * it is in the same language. With both to look through, an answer of that kind may be in the other one, too. A question that only goes on from earlier ones asks as the latest of them did.
  */
-export function answerTest(questions: readonly string[]): (text: string, heading: string) => boolean {
+export function answerTest(
+  questions: readonly string[],
+  inBothLanguages = false,
+): (text: string, heading: string) => boolean {
   const [latest = ''] = questions;
   const isKorean = hangul.test(latest);
   const wantsTotal = total.asked.test(latest);
   const [wanted] = questions.flatMap((question) => kinds.find(({ asked }) => asked.test(question)) ?? []);
   return (text, heading) =>
-    hangul.test(text) === isKorean &&
+    (hangul.test(text) === isKorean || (inBothLanguages && !!wanted)) &&
     (!wantsTotal || total.told.test(text)) &&
     (!wanted || wanted.told.test(`${heading} ${text}`));
 }

@@ -6,7 +6,7 @@ export function isStopWord(word: string): boolean {
 const english = new Set(
   `a about actually after again all allow allowed already also always am an and any anybody anyone anything are
   as at away back be because been before being best between both but by can cannot come comes coming compare
-  could d day did do document documents does doing don done during each either else end ever every everyone
+  could d day did do document documents does doing don done during each either else ever every everyone
   exactly expect far fast few file files for from get gets getting give go goes going gone gonna got gotta
   guy guys had happen happened happens has have having he hello help her here hey hi him his how i if im in
   into is isn it its just kind know let like ll long lot m many may maybe me mean might mine more most much

@@ -7,7 +7,7 @@ export const synonymGroups: readonly string[][] = `
   보증금 예치금 deposit
   세입자 임차인 tenant
   집주인 건물주 임대인 landlord
-  빌리 대여 임대 임차 렌탈 대출 borrow lend loan lease hire rental
+  빌리 대여 임대 임차 렌탈 대출 borrow lend loan lease rental
   계약 약정 협약 합의 contract agreement deal
   해지 해약 취소 캔슬 철회 그만두 관두 중단 끊 terminate termination cancel quit end leaving
   위약금 위약벌 벌금 과태료 penalty fine

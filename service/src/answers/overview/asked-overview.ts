@@ -18,7 +18,7 @@ const filler =
   /(?<!\p{L})(줘|주세요|줄래요?|해|좀|한|문서\S*|파일\S*|내용\S*|전체\S*|짧게|간단히|세? ?줄로|점\S*|해서|알려)(?!\p{L})|\b(please|can|could|you|give|me|an?|the|of|in|how|do|what|are|briefly|short|for|tell)\b/giu;
 
 /** "When is the stock summed up?" wants to know when. */
-const asksFact =
+export const asksFact =
   /언제|얼마|누가|누구|어디|몇|왜|\b(when|who|whose|where|why|how (much|many|long|often)|which)\b/i;
 
 /** Tells whether a question asks what documents say as a whole, or how they differ; one without words does the former. */

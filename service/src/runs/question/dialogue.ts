@@ -1,5 +1,6 @@
 import type { Message } from '#shared/service-api/conversations.ts';
 import { questionWords } from '../../answers/language/question-words.ts';
+import { askedOverview, asksFact } from '../../answers/overview/asked-overview.ts';
 
 /** What the user said to a question of the agent's belongs to what was asked before it. */
 export interface Dialogue {
@@ -39,8 +40,12 @@ export async function findUnclear(
   isFirst: boolean,
   findNames: (words: string[], limit: number) => Promise<string[]>,
 ): Promise<UnclearQuestion | undefined> {
-  const words = questionWords(question.replace(showing, '')).map(({ text }) => text);
+  // "Summarise this document" names none.
+  const isWhole = askedOverview(question)?.about === '';
+  const words = isWhole ? [] : questionWords(question.replace(showing, '')).map(({ text }) => text);
   if (words.length > MAX_WORDS || (words.length === 0 && !isFirst)) return undefined;
+  // What is asked about the thing of that name can stand in any document.
+  if (words.length > 0 && asksFact.test(question)) return undefined;
   const options = await findNames(words, MAX_OPTIONS);
   if (options.length < 2) return undefined;
   return { reason: words.length === 0 ? 'vague' : 'severalDocuments', options };
