@@ -4,9 +4,8 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { LanguageSelector } from '#renderer/shared/components/controls/language-selector.tsx';
 import { ProgressBar } from '#renderer/shared/components/feedback/progress-bar.tsx';
 import { TorvanMarkIcon } from '#renderer/shared/components/icons/torvan-mark-icon.tsx';
-import { buildSettings } from '#renderer/shared/config/build-settings.ts';
+import { downloadPage } from '#renderer/shared/links/download-page.ts';
 import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
-import { normalizeLanguage } from '#shared/i18n/language.ts';
 import styles from './app-update-page.module.css';
 import { type UpdateProgress, useUpdateState } from './use-update-state.ts';
 
@@ -26,8 +25,7 @@ export function AppUpdatePage() {
   useDocumentTitle(t('common:documentTitle.update'));
 
   const openDownloadPage = async () => {
-    const page = `/${normalizeLanguage(i18n.language)}/download`;
-    const result = await window.torvan.app.openExternal(buildSettings.downloadPageBaseUrl + page);
+    const result = await window.torvan.app.openExternal(downloadPage(i18n.language));
     if (!result.ok) {
       setIsTroubleshooting(false);
       failDownloadPage();

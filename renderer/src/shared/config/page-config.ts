@@ -2,7 +2,7 @@ import { atom, getDefaultStore } from 'jotai';
 import type { IpcResult } from '#shared/ipc/contract.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
 import { areaLog } from '#shared/log/area-log.ts';
-import type { SettingKey, SettingValue } from '#shared/settings/user-settings.ts';
+import { type SettingKey, type SettingValue, settingValue } from '#shared/settings/user-settings.ts';
 import { isDone } from '../errors/ipc-failure.ts';
 
 const log = areaLog('CONFIG_RENDERER');
@@ -20,6 +20,12 @@ export async function readConfig(key: SettingKey): Promise<IpcResult<unknown>> {
   const result = await window.torvan.config.get(key);
   if (result.ok && result.data !== null) cacheValue(key, result.data);
   return result;
+}
+
+/** The value that holds now; the default if it can't be read. */
+export async function readSetting<Key extends SettingKey>(key: Key): Promise<SettingValue<Key>> {
+  const result = await readConfig(key);
+  return settingValue(key, result.ok ? result.data : null);
 }
 
 /** Shows the value at once and stores it without waiting; what could not be stored is as it was. */

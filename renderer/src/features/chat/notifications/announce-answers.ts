@@ -1,16 +1,13 @@
 import i18next from 'i18next';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
-import { readConfig } from '#renderer/shared/config/page-config.ts';
+import { readSetting } from '#renderer/shared/config/page-config.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
-import { settingValue } from '#shared/settings/user-settings.ts';
 import { getConversation } from '../conversations/conversation-api.ts';
 import type { AnswerError } from '../run/answer.ts';
 import type { TaskCompletionPlugin } from '../run/asking/follow-task.ts';
 import { getRun } from '../run/chat-runs.ts';
 import { registerStreamPlugin } from '../run/stream-plugins.ts';
-
-const SETTING = 'notification.answerComplete';
 
 /** After these its user knows, or the service still writes the answer. */
 const quietErrors: readonly (AnswerError | undefined)[] = ['canceled', 'aborted', 'lost'];
@@ -54,8 +51,7 @@ export const announceFollowedAnswer: TaskCompletionPlugin = {
 
 async function announce({ conversationId, projectId, taskId, hasFailed }: EndedAnswer): Promise<void> {
   if (document.hasFocus()) return;
-  const setting = await readConfig(SETTING);
-  if (!settingValue(SETTING, setting.ok ? setting.data : null)) return;
+  if (!(await readSetting('notification.answerComplete'))) return;
   const { title, messages = [] } = (await getConversation(conversationId).catch(() => undefined)) ?? {};
   const answer = hasFailed ? undefined : messages.findLast(({ role }) => role === 'assistant');
   // Scheduled tasks have notifications of their own.

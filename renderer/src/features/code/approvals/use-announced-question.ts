@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
+import { readSetting } from '#renderer/shared/config/page-config.ts';
 import { baseName } from '#renderer/shared/paths.ts';
 
 interface AnnouncedQuestion {
@@ -17,7 +18,8 @@ interface AnnouncedQuestion {
  */
 export function useAnnouncedQuestion({ id, projectPath, isOnView, onShow }: AnnouncedQuestion): void {
   const { t } = useTranslation('browser');
-  const notify = useEffectEvent((key: string) => {
+  const notify = useEffectEvent(async (key: string) => {
+    if (!(await readSetting('notification.approval'))) return;
     const title = t('notification.approvalTitle');
     void window.torvan.app.showNotification(title, baseName(projectPath), key);
   });
@@ -30,7 +32,7 @@ export function useAnnouncedQuestion({ id, projectPath, isOnView, onShow }: Anno
   });
 
   useEffect(() => {
-    if (id !== undefined && !document.hasFocus()) notify(`code-question:${id}`);
+    if (id !== undefined && !document.hasFocus()) void notify(`code-question:${id}`);
   }, [id]);
   useEffect(() => {
     if (id === undefined || isOnView) return;

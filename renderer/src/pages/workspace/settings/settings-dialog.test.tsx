@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
-import { act, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openSettings } from '#renderer/features/layout/is-settings-open.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { User } from '#shared/service-api/accounts.ts';
@@ -70,6 +71,7 @@ test('when people want to hear of ready documents is stored at once', async () =
 
 test('who wants to hear of answers sees at once what that looks like', async () => {
   const person = await show();
+  await person.click(screen.getByRole('tab', { name: 'Notifications' }));
   const choice = screen.getByRole('switch', { name: 'Answer notifications' });
   await person.click(choice);
   expect(window.torvan.config.set).toHaveBeenLastCalledWith('notification.answerComplete', false);
@@ -77,6 +79,25 @@ test('who wants to hear of answers sees at once what that looks like', async () 
   await person.click(choice);
   expect(window.torvan.config.set).toHaveBeenLastCalledWith('notification.answerComplete', true);
   expect(window.torvan.app.showNotification).toHaveBeenCalledOnce();
+});
+
+test('who does not want to hear of waiting questions says so', async () => {
+  const person = await show();
+  await person.click(screen.getByRole('tab', { name: 'Notifications' }));
+  await person.click(screen.getByRole('switch', { name: 'Approval and sign-in requests' }));
+  expect(window.torvan.config.set).toHaveBeenLastCalledWith('notification.approval', false);
+});
+
+test("a company's own updates are spoken of where it runs the service", async () => {
+  await show();
+  expect(screen.queryByText('App updates')).toBeNull();
+  cleanup();
+  const origin = 'https://torvan.customer.example';
+  vi.spyOn(buildSettings, 'onPremisesUpdateOrigin', 'get').mockReturnValue(origin);
+  vi.mocked(window.torvan.app.openExternal).mockResolvedValue({ ok: false, error: 'no browser' });
+  const person = await show();
+  await person.click(screen.getByRole('button', { name: 'Open download page' }));
+  await screen.findByText(/^Could not open the app download page/);
 });
 
 test('licences that cannot be shown are not passed over in silence', async () => {

@@ -1,6 +1,7 @@
 import {
   ArrowLeft,
   ArrowUpRight,
+  Bell,
   Blocks,
   Database,
   type LucideIcon,
@@ -19,6 +20,7 @@ import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { DatabaseSettings } from './databases/database-settings.tsx';
 import { GeneralSettings } from './general/general-settings.tsx';
 import { IntegrationsSettings } from './integrations/integrations-settings.tsx';
+import { NotificationSettings } from './notifications/notification-settings.tsx';
 import styles from './settings-dialog.module.css';
 import { ProjectDataSettings } from './sync/project-data-settings.tsx';
 
@@ -26,6 +28,7 @@ interface SettingsTab {
   id: string;
   label:
     | 'settings:general'
+    | 'settings:notifications.tab'
     | 'settings:integrations'
     | 'settings:database.title'
     | 'settings:dataManagement'
@@ -36,6 +39,7 @@ interface SettingsTab {
 
 const tabs: readonly SettingsTab[] = [
   { id: 'general', label: 'settings:general', icon: Settings, content: GeneralSettings },
+  { id: 'notifications', label: 'settings:notifications.tab', icon: Bell, content: NotificationSettings },
   { id: 'integrations', label: 'settings:integrations', icon: Blocks, content: IntegrationsSettings },
   { id: 'databases', label: 'settings:database.title', icon: Server, content: DatabaseSettings },
   { id: 'computer', label: 'browser:settings.computerTitle', icon: Monitor, content: ComputerUseSettings },

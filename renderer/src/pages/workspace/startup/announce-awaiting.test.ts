@@ -22,10 +22,30 @@ test.each([
   setAwaiting(call, true, isSignIn);
   expect(tell.mock.lastCall).toMatchObject([title, { action: { label: action } }]);
   const target = { conversationId: '1', projectId: 5 };
-  expect(vi.mocked(window.torvan.app.showConversationNotification).mock.calls).toEqual([
+  const { showConversationNotification } = window.torvan.app;
+  await vi.waitFor(() => expect(showConversationNotification).toHaveBeenCalled());
+  expect(vi.mocked(showConversationNotification).mock.calls).toEqual([
     [{ title, body: action, target, key: `awaiting:${title}` }],
   ]);
   setAwaiting(call, false);
   expect(forget).toHaveBeenCalledWith(title);
+  stop();
+});
+
+test('who does not want to hear of waiting questions is told in this window alone', async () => {
+  await openTestPage('en');
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const tell = vi.spyOn(toast, 'info');
+  const { config, app } = window.torvan;
+  vi.mocked(config.get).mockResolvedValueOnce({ ok: true, data: false });
+  const stop = announceAwaiting();
+  const call = (id: string) => ({ call_id: id, conversation_id: 1, tool_name: 'computer_click' }) as ToolCall;
+  setAwaiting(call('quiet'), true);
+  setAwaiting(call('loud'), true);
+  await vi.waitFor(() => expect(app.showConversationNotification).toHaveBeenCalled());
+  expect(vi.mocked(app.showConversationNotification).mock.calls).toMatchObject([[{ key: 'awaiting:loud' }]]);
+  expect(tell.mock.calls.flatMap(([, options]) => options?.id)).toEqual(
+    expect.arrayContaining(['quiet', 'loud']),
+  );
   stop();
 });

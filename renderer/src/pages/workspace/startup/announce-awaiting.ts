@@ -7,6 +7,7 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { openConversationTarget } from '#renderer/features/scheduled-jobs/access/open-conversation-target.ts';
+import { readSetting } from '#renderer/shared/config/page-config.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
@@ -23,7 +24,7 @@ export function announceAwaiting(): () => void {
       if (projects.has(call.callId)) continue;
       projects.set(call.callId, get(projectIdAtom));
       // Somebody who works in another window, or in another application, sees nothing of this one.
-      if (!document.hasFocus()) notify(call, get(projectIdAtom));
+      if (!document.hasFocus()) void notify(call, get(projectIdAtom));
     }
     for (const callId of projects.keys())
       if (!calls.some((call) => call.callId === callId)) projects.delete(callId);
@@ -59,7 +60,8 @@ export function announceAwaiting(): () => void {
   return joinStops(stops);
 }
 
-function notify(call: AwaitingCall, projectId: number | null): void {
+async function notify(call: AwaitingCall, projectId: number | null): Promise<void> {
+  if (!(await readSetting('notification.approval'))) return;
   const { callId, conversationId } = call;
   const { title, action } = describe(call);
   void window.torvan.app.showConversationNotification({

@@ -6,7 +6,7 @@ import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import { AppSyncSettings } from '../sync/app-sync-settings.tsx';
 import { AccountSettings } from './account-settings.tsx';
-import { AnswerNotificationSwitch } from './answer-notification-switch.tsx';
+import { CompanyUpdates } from './company-updates.tsx';
 import { ProcessingNotificationSelect } from './processing-notification-select.tsx';
 import { useUpdateCheck } from './use-update-check.ts';
 
@@ -21,12 +21,12 @@ export function GeneralSettings() {
         <Version />
         <Licences />
         <ProcessingNotificationSelect />
-        <AnswerNotificationSwitch />
       </SettingsSection>
       <AccountSettings />
       <SettingsSection title={t('fileHeader')}>
         <AppSyncSettings />
       </SettingsSection>
+      <CompanyUpdates />
     </>
   );
 }

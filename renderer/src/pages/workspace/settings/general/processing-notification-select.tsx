@@ -9,16 +9,21 @@ import {
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { SettingsEntry } from '../settings-section.tsx';
 
-export function ProcessingNotificationSelect() {
+interface ProcessingNotificationSelectProps {
+  label?: string;
+  note?: string;
+}
+
+export function ProcessingNotificationSelect({ label, note }: ProcessingNotificationSelectProps) {
   const { t } = useTranslation('settings');
   const [setting, setSetting] = useState<ProcessingNotificationSetting>('always');
   useEffect(() => void loadProcessingNotificationSetting().then(setSetting), []);
 
-  const label = t('documentProcessingNotification');
+  const name = label ?? t('documentProcessingNotification');
   return (
-    <SettingsEntry label={label}>
+    <SettingsEntry label={name} note={note}>
       <CompactSelect
-        ariaLabel={label}
+        ariaLabel={name}
         options={processingNotificationSettings.map((value) => ({
           value,
           label: t(`documentProcessingNotificationOptions.${value}`),
