@@ -10,6 +10,7 @@ import { passwordResetRoutes } from './accounts/password-reset-routes.ts';
 import type { Sessions } from './accounts/sessions.ts';
 import { signInRoutes } from './accounts/sign-in-routes.ts';
 import { signUpRoutes } from './accounts/sign-up-routes.ts';
+import { passwordChangeRoutes, temporaryPasswordPage } from './accounts/temporary-password-routes.ts';
 import type { ToolCalls } from './acting/tool-calls.ts';
 import type { AnswerThreads } from './answers/answer-threads.ts';
 import { artifactRoutes } from './artifacts/artifact-routes.ts';
@@ -120,8 +121,10 @@ export function createApp(parts: AppParts): Hono {
   app.use(knownCallers);
   // Ahead of the cross-origin headers: mails hold links that no other page may read.
   const developersOnly = withDeveloperCode(parts.settings.developerCode);
-  if (parts.isDevelopment)
+  if (parts.isDevelopment) {
     app.use('/dev/mails', developersOnly).route('/', devRoutes({ ...parts, errorReports }));
+    app.use('/dev/temporary-password', developersOnly).route('/', temporaryPasswordPage(parts));
+  }
   app.use(
     cors({
       origin: (origin) => origin,
@@ -143,6 +146,7 @@ export function createApp(parts: AppParts): Hono {
     .route('/', signInRoutes(accounts, sessions))
     .route('/', signUpRoutes(parts))
     .route('/', passwordResetRoutes(parts))
+    .route('/', passwordChangeRoutes(parts))
     .route('/', surveyRoutes(database, sessions))
     .route('/', teamRoutes(teams, accounts, sessions))
     .route('/', projectRoutes(projects, sessions))

@@ -12,13 +12,17 @@ export interface Account {
   is_email_verified: 0 | 1;
 }
 
+export const NEW_PASSWORD_LENGTH = { min: 8, max: 64 };
+
 type NewAccount = Omit<Account, 'id'>;
 
 export class AccountStore {
+  readonly #database: Database;
   readonly #sql: Database['sql'];
 
-  constructor({ sql }: Database) {
-    this.#sql = sql;
+  constructor(database: Database) {
+    this.#database = database;
+    this.#sql = database.sql;
   }
 
   byId(id: number): Account | undefined {
@@ -52,6 +56,21 @@ export class AccountStore {
 
   setPassword(id: number, passwordHash: string): void {
     this.#sql.run`update accounts set password_hash = ${passwordHash} where id = ${id}`;
+    this.#sql.run`delete from temporary_passwords where account_id = ${id}`;
+  }
+
+  /** A password that is good for nothing but setting another one, for as long as it lasts. */
+  setTemporaryPassword(id: number, passwordHash: string, expiresAt: number): void {
+    this.#database.transaction(() => {
+      this.setPassword(id, passwordHash);
+      this.#sql.run`insert into temporary_passwords (account_id, expires_at) values (${id}, ${expiresAt})`;
+    });
+  }
+
+  /** Undefined unless the account's password is a temporary one. */
+  temporaryPassword(id: number): { isExpired: boolean } | undefined {
+    const row = this.#sql.get`select expires_at from temporary_passwords where account_id = ${id}`;
+    return row && { isExpired: (row.expires_at as number) <= Date.now() };
   }
 
   /** The account as clients see it. */
@@ -67,6 +86,7 @@ export class AccountStore {
         team_id: membership.team_id as number,
         my_role: membership.role as TeamRole,
       },
+      must_change_password: this.temporaryPassword(id) && NEW_PASSWORD_LENGTH,
     };
   }
 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { User } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
+import { TEMPORARY_PASSWORD_EXPIRED } from '#shared/service-api/temporary-password.ts';
 import type { Mail } from '../mails/mailer.ts';
 import { DEVELOPER_CODE, startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
@@ -91,6 +92,58 @@ test('a reset link sets a new password once and ends every session', async () =>
   expect((await login('another one')).status).toBe(200);
 });
 
+/** What an administrator would hand to somebody. */
+async function issuePassword(email: string, to = service): Promise<string> {
+  const path = `${to.address}/dev/temporary-password?code=${DEVELOPER_CODE}`;
+  const answer = await fetch(path, { method: 'POST', body: new URLSearchParams({ email }) });
+  return ((await answer.json()) as { password: string }).password;
+}
+
+test('a temporary password is good for setting another one, and for nothing else', async () => {
+  const email = 'new@example.com';
+  const client = new TestClient(service);
+  const change = (password: string) => client.post('/auth/password/change', { password });
+  await signUp(client, email);
+  await client.post('/auth/login', { email, password: 'long enough' });
+  expect((await change('without proof')).status).toBe(403);
+
+  const password = await issuePassword(email);
+  expect((await client.get('/users/me')).status).toBe(401);
+  expect((await client.post('/auth/login', { email, password: 'long enough' })).status).toBe(401);
+  const must_change_password = { min: 8, max: 64 };
+  const { body } = await client.post('/auth/login', { email, password });
+  expect(body.user).toMatchObject({ must_change_password });
+  expect((await client.get('/users/me')).body).toMatchObject({ must_change_password });
+  const refused = [
+    await client.get('/users/survey'),
+    await client.patch('/users/me', { username: 'Lee' }),
+    await client.post('/projects', { project_name: 'Test' }),
+    await client.post('/core/code/token'),
+  ];
+  expect(refused.map(({ status }) => status >= 400)).toEqual([true, true, true, true]);
+
+  for (const unfit of ['short', '        ', '비밀번호입니다만', 'x'.repeat(65), password])
+    expect((await change(unfit)).status).toBe(422);
+  expect((await change('my own words')).body.user).not.toHaveProperty('must_change_password');
+  expect((await client.get('/users/survey')).status).toBe(200);
+  expect((await client.post('/auth/login', { email, password })).status).toBe(401);
+  expect((await client.post('/auth/login', { email, password: 'my own words' })).status).toBe(200);
+});
+
+test('a temporary password that has expired says so', async () => {
+  const strict = await startTestService({ temporaryPasswordSeconds: 0 });
+  try {
+    const { email } = strict.account;
+    const password = await issuePassword(email, strict);
+    const { status, body } = await new TestClient(strict).post('/auth/login', { email, password });
+    expect([status, body.detail]).toEqual([403, TEMPORARY_PASSWORD_EXPIRED]);
+    const wrong = await new TestClient(strict).post('/auth/login', { email, password: 'wrong' });
+    expect(wrong.status).toBe(401);
+  } finally {
+    await strict.stop();
+  }
+});
+
 test('Google sign-in asks who to be and brings both tokens back', async () => {
   const client = new TestClient(service);
   const { body } = await client.get('/auth/google/login?language=en');
@@ -120,8 +173,9 @@ test('nobody signs in as others or reads their mails without the code from the t
       await fetch(`${service.address}/auth/google/choose${query}`),
       await fetch(`${service.address}/auth/google/choose${query}`, choose),
       await fetch(`${service.address}/dev/mails${query}`),
+      await fetch(`${service.address}/dev/temporary-password${query}`, choose),
     ];
-    expect(answers.map(({ status }) => status)).toEqual([403, 403, 403]);
+    expect(answers.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
     const pages = await Promise.all(answers.map((answer) => answer.text()));
     expect(pages.join()).not.toMatch(/torvan:|@/);
   }

@@ -10,6 +10,9 @@ const ko = {
   newPasswordHelp: '8자 이상 입력해 주세요.',
   savePassword: '비밀번호 저장',
   passwordSaved: '비밀번호가 변경되었습니다',
+  temporaryPassword: '임시 비밀번호 발급',
+  temporaryPasswordHelp:
+    '계정을 누르면 임시 비밀번호를 발급합니다. 기존 비밀번호는 더 이상 사용할 수 없습니다.',
   chooseAccount: 'Google 계정 선택',
   chooseAccountHelp: '이 페이지는 로컬 서비스에서 Google 로그인을 대신합니다.',
   otherAccount: '다른 이메일 주소',
@@ -30,6 +33,8 @@ const en: typeof ko = {
   newPasswordHelp: 'At least 8 characters.',
   savePassword: 'Save password',
   passwordSaved: 'Your password has been changed',
+  temporaryPassword: 'Issue a temporary password',
+  temporaryPasswordHelp: 'Press an account to give it one. Its password until now no longer works.',
   chooseAccount: 'Choose a Google account',
   chooseAccountHelp: 'This page stands in for Google sign-in on the local service.',
   otherAccount: 'Another e-mail address',

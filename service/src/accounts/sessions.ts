@@ -33,6 +33,11 @@ export class Sessions {
     return (await this.#read('access', accessToken))?.accountId;
   }
 
+  /** Whoever signed in with a temporary password may only set another one. */
+  isLimited(accountId: number): boolean {
+    return this.#sql.get`select 1 from temporary_passwords where account_id = ${accountId}` !== undefined;
+  }
+
   /** Older tokens of the session stay good until they expire: several windows may renew at once. */
   async renew(
     refreshToken: string | undefined,
@@ -44,7 +49,8 @@ export class Sessions {
   /** For programs that call models in the account's name, as long as the session lasts. */
   async issueCodeToken({ access_token, refresh_token }: Partial<SessionTokens>): Promise<string | undefined> {
     const found = (await this.#read('access', access_token)) ?? (await this.#read('refresh', refresh_token));
-    return found && this.#tokens.issue('code', { session: found.session }, this.#settings.codeTokenSeconds);
+    if (!found || this.isLimited(found.accountId)) return undefined;
+    return this.#tokens.issue('code', { session: found.session }, this.#settings.codeTokenSeconds);
   }
 
   async codeAccountOf(token: string | undefined): Promise<number | undefined> {

@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { getCookie } from 'hono/cookie';
 import { HTTPException } from 'hono/http-exception';
 import { LoginRequest, UpdateUserRequest, User, UserAnswer } from '#shared/service-api/accounts.ts';
+import { TEMPORARY_PASSWORD_EXPIRED } from '#shared/service-api/temporary-password.ts';
 import { reply, replyEmpty } from '../http/reply.ts';
 import { readBody } from '../http/requests.ts';
 import type { AccountStore } from './account-store.ts';
@@ -16,6 +17,9 @@ export function signInRoutes(accounts: AccountStore, sessions: Sessions) {
       const account = accounts.byEmail(email);
       if (!account?.password_hash || !(await isPassword(password, account.password_hash))) {
         throw new HTTPException(401, { message: 'Wrong e-mail address or password' });
+      }
+      if (accounts.temporaryPassword(account.id)?.isExpired) {
+        throw new HTTPException(403, { message: TEMPORARY_PASSWORD_EXPIRED });
       }
       setSessionCookies(c, await sessions.start(account.id));
       return reply(c, UserAnswer, { user: accounts.user(account.id) });

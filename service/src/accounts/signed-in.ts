@@ -9,11 +9,25 @@ export type SignedIn = { Variables: { accountId: number } };
 
 export function signedIn(sessions: Sessions) {
   return createMiddleware<SignedIn>(async (c, next) => {
-    const accountId = await sessions.accountOf(getCookie(c, 'access_token'));
-    if (accountId === undefined) throw new HTTPException(401, { message: 'Not signed in' });
+    const accountId = await readAccount(c, sessions);
+    if (sessions.isLimited(accountId)) throw new HTTPException(403, { message: 'A new password is missing' });
     c.set('accountId', accountId);
     await next();
   });
+}
+
+/** Also lets in whoever signed in with a temporary password. */
+export function signedInForNow(sessions: Sessions) {
+  return createMiddleware<SignedIn>(async (c, next) => {
+    c.set('accountId', await readAccount(c, sessions));
+    await next();
+  });
+}
+
+async function readAccount(c: Context, sessions: Sessions): Promise<number> {
+  const accountId = await sessions.accountOf(getCookie(c, 'access_token'));
+  if (accountId === undefined) throw new HTTPException(401, { message: 'Not signed in' });
+  return accountId;
 }
 
 /**

@@ -14,6 +14,12 @@ export const schema = `
     is_email_verified integer not null
   ) strict;
 
+  /* Accounts whose password somebody else has chosen, until they set one of their own. */
+  create table if not exists temporary_passwords (
+    account_id integer primary key references accounts (id),
+    expires_at integer not null
+  ) strict;
+
   create table if not exists sessions (
     id text primary key,
     account_id integer not null references accounts (id)

@@ -16,6 +16,7 @@ const texts: Readonly<Record<string, TranslationKey>> = {
   'API:HTTP:403': 'errors:notAllowed',
   'API:HTTP:404': 'errors:notFound',
   'API:HTTP:429': 'errors:tooManyRequests',
+  'Auth:TemporaryPasswordExpired': 'auth:temporaryPasswordExpired',
   'Admission:Missing': 'errors:sessionExpired',
   'AppShell:InvalidExternalUrl': 'errors:invalidAddress',
   'AppShell:InvalidDownloadUrl': 'errors:invalidAddress',

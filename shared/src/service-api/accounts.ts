@@ -9,6 +9,10 @@ export const User = z.object({
   username: z.string(),
   is_email_verified: z.boolean(),
   team_plan: z.object({ team_id: z.number().int(), my_role: TeamRole }).optional(),
+  /**
+   * The password is a temporary one. Until a new one of this length is set, the service refuses all else.
+   */
+  must_change_password: z.object({ min: z.number().int(), max: z.number().int() }).optional(),
 });
 export type User = z.infer<typeof User>;
 
@@ -23,6 +27,10 @@ export type UserAnswer = z.infer<typeof UserAnswer>;
 
 export const UpdateUserRequest = z.object({ username: z.string().trim().min(1) });
 export type UpdateUserRequest = z.infer<typeof UpdateUserRequest>;
+
+/** Sets the new password of an account whose current one is temporary. Answers with a `UserAnswer`. */
+export const ChangePasswordRequest = z.object({ password: z.string() });
+export type ChangePasswordRequest = z.infer<typeof ChangePasswordRequest>;
 
 /** Returned unchanged in the link that completes a sign-in, so that the client can verify it. */
 export const SignInState = z.string().regex(/^[\w-]{1,128}$/);

@@ -26,4 +26,8 @@ export class AuthApi {
   login({ email, password }: Credentials): Promise<{ user: User }> {
     return this.#client.post('/auth/login', { email, password });
   }
+
+  changePassword(password: string): Promise<{ user: User }> {
+    return this.#client.post('/auth/password/change', { password });
+  }
 }

@@ -41,6 +41,13 @@ beforeEach(() => {
 
 test.each([
   ['a verified address and an answered survey', mina, { total_count: 1 }, {}, 'application'],
+  [
+    'a temporary password',
+    { ...mina, is_email_verified: false, must_change_password: { min: 8, max: 64 } },
+    { total_count: 1 },
+    {},
+    'newPassword',
+  ],
   ['an open address', { ...mina, is_email_verified: false }, { total_count: 1 }, {}, 'emailVerification'],
   ['no answer to the survey', mina, { total_count: 0 }, {}, 'survey'],
   ['answers that the service has lost', mina, { total_count: 0 }, { isSurveyDone: true }, 'application'],

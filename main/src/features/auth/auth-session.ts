@@ -85,6 +85,7 @@ export class AuthSession {
   async #findNextStep(isSurveyDone: boolean): Promise<NextStep> {
     const { user } = this.#options.authService;
     if (!user) return { next: 'login' };
+    if (user.must_change_password) return { next: 'newPassword', ...user.must_change_password };
     if (user.is_email_verified === false) return { next: 'emailVerification', email: user.email };
     return { next: isSurveyDone || (await this.#hasAnsweredSurvey()) ? 'application' : 'survey' };
   }

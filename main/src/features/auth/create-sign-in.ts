@@ -42,6 +42,7 @@ export function createSignIn(options: SignInOptions) {
     handlers: [
       bindIpcHandlers(auth, {
         login: (_event, credentials) => authCommands.loginWithCredentials(credentials),
+        changeTemporaryPassword: (_event, password) => authCommands.changeTemporaryPassword(password),
         onLoginSuccess: (_event, result) => authSession.completeSignIn(result),
         resumeSignIn: () => authBootstrap.resumeSignIn(),
         clearTokenAndRestart: () => authSession.clearTokenAndRestart(),

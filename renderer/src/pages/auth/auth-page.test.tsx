@@ -82,6 +82,37 @@ test.each([
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
+test('whoever signed in with a temporary password sets a new one', async () => {
+  const { auth } = window.torvan;
+  vi.mocked(auth.changeTemporaryPassword).mockResolvedValueOnce(failed('unfit', 'API:HTTP:422'));
+  vi.mocked(auth.changeTemporaryPassword).mockResolvedValue(ok(undefined));
+  acceptSignIn({ next: 'newPassword', min: 8, max: 64 });
+  await signIn();
+  const t = i18next.getFixedT(null, 'auth', 'changeTemporaryPassword');
+  expect(heading()).toBe(t('title'));
+  const submit = screen.getByRole<HTMLButtonElement>('button', { name: t('submit') });
+  const texts = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
+
+  // Nobody is corrected while they type.
+  await user.keyboard('short');
+  expect(texts()).toEqual([]);
+  await user.tab();
+  expect(texts()).toEqual([t('invalidLength', { min: 8, max: 64 })]);
+  await user.tab({ shift: true });
+  await user.keyboard('{End}한');
+  expect(texts()).toEqual([t('invalidCharacters')]);
+  await user.keyboard('{Backspace} but longer{Tab}short but');
+  expect([texts(), submit.disabled]).toEqual([[], true]);
+  await user.keyboard('x');
+  expect(texts()).toEqual([t('mismatch')]);
+  await user.keyboard('{Backspace} longer{Enter}');
+  expect(texts()).toEqual([t('invalidNewPassword', { min: 8, max: 64 })]);
+  acceptSignIn();
+  await user.keyboard('{Enter}');
+  expect(auth.changeTemporaryPassword).toHaveBeenLastCalledWith('short but longer');
+  expect(auth.onLoginSuccess).toHaveBeenCalledTimes(2);
+});
+
 test('an account that owes the survey answers it here', async () => {
   acceptSignIn({ next: 'survey' });
   await signIn();

@@ -10,6 +10,7 @@ import { type AuthScreenName, authPageAtoms } from './auth-atoms.ts';
 import { ConnectionScreen } from './connection-screen.tsx';
 import { ResetPasswordScreen } from './reset-password-screen.tsx';
 import { LoginForm } from './sign-in/login-form.tsx';
+import { NewPasswordScreen } from './sign-in/new-password-screen.tsx';
 import { EmailVerificationScreen } from './sign-up/email-verification-screen.tsx';
 import { SignupForm } from './sign-up/signup-form.tsx';
 import { VerificationLinkDialog } from './sign-up/verification-link-dialog.tsx';
@@ -22,6 +23,7 @@ const log = areaLog('AuthPage');
 const screens: Record<AuthScreenName, ComponentType> = {
   welcome: WelcomeScreen,
   login: LoginForm,
+  newPassword: NewPasswordScreen,
   signup: SignupForm,
   emailVerification: EmailVerificationScreen,
   survey: OnboardingSurvey,

@@ -1,4 +1,5 @@
 import type { User } from '#shared/service-api/accounts.ts';
+import type { PasswordLength } from '../../service-api/temporary-password.ts';
 import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
 export interface Credentials {
@@ -10,12 +11,15 @@ export interface Credentials {
 export type NextStep =
   | { next: 'application' }
   | { next: 'login' }
+  | ({ next: 'newPassword' } & PasswordLength)
   | { next: 'emailVerification'; email: string }
   | { next: 'survey' };
 
 export const auth = defineIpcContract('auth', {
   /** The signed-in user; null for wrong credentials. */
   login: ipcMethod<(credentials: Credentials) => User | null>(),
+  /** For whoever signed in with a temporary password; `onLoginSuccess` follows as after signing in. */
+  changeTemporaryPassword: ipcMethod<(password: string) => void>(),
   /**
    * Opens the application, or answers what is missing. `isSurveyDone`: the survey was just answered, but the
    * service may not have stored it yet.
