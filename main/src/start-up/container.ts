@@ -59,9 +59,9 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   });
   const processes = new Processes();
   features.attach({ services: processes, dispose: () => processes.dispose() });
-  const connections = new ProxiedConnections((url) =>
-    session.fromPartition(settings.sharedSessionPartition).resolveProxy(url),
-  );
+  const resolveProxy = (url: string) =>
+    session.fromPartition(settings.sharedSessionPartition).resolveProxy(url);
+  const connections = new ProxiedConnections(resolveProxy);
   const network = { connections, fetch: createProxiedFetch(connections) };
   const foundation = { ...early, ...network, settings, processes, ...features.attach(createStore(early)) };
   const { configService, i18nService, errorReporter } = foundation;
@@ -127,7 +127,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     }),
   );
   features.attach(createComputerUse({ ...foundation, ...shell, projectService }));
-  features.attach(createLinkMetadata(network));
+  features.attach(createLinkMetadata({ resolveProxy }));
   features.attach(createSimilaritySearch());
 
   new ProjectMapping({ windowManager: early.windowManager, projectService, docSyncService }).listen(

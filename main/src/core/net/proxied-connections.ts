@@ -22,12 +22,15 @@ export type ResolveProxy = (url: string) => Promise<string>;
 /** Connections that go through Node.js instead of the browser, but follow the same proxy settings. */
 export class ProxiedConnections {
   readonly #resolveProxy: ResolveProxy;
+  readonly #directly: http.AgentOptions;
   /** By the address of the proxy; that of direct connections is empty. */
   readonly #agents = new Map<string, { http: http.Agent; https: https.Agent }>();
   readonly #failedAt = new Map<string, number>();
 
-  constructor(resolveProxy: ResolveProxy = async () => 'DIRECT') {
+  /** `directly` holds for connections without a proxy. */
+  constructor(resolveProxy: ResolveProxy = async () => 'DIRECT', directly: http.AgentOptions = {}) {
     this.#resolveProxy = resolveProxy;
+    this.#directly = directly;
   }
 
   /** Sends a request. If a proxy can't be reached, it is repeated by the next way. */
@@ -77,7 +80,8 @@ export class ProxiedConnections {
     const scheme = url.startsWith('https:') ? 'https' : 'http';
     const known = this.#agents.get(proxy);
     if (known) return known[scheme];
-    const options = { ...POOL, ...(proxy && { proxyEnv: { HTTP_PROXY: proxy, HTTPS_PROXY: proxy } }) };
+    const way = proxy ? { proxyEnv: { HTTP_PROXY: proxy, HTTPS_PROXY: proxy } } : this.#directly;
+    const options = { ...POOL, ...way };
     const agents = { http: new http.Agent(options), https: new https.Agent(options) };
     this.#agents.set(proxy, agents);
     return agents[scheme];

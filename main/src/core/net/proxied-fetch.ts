@@ -19,12 +19,17 @@ export type ProxiedFetch = (url: string, options?: FetchOptions) => Promise<Resp
 
 /**
  * Like `fetch` of Node.js, which knows no proxies of the system. That of Electron does, but it shows no address after a
- * redirect, and keeps back cookies of another server.
+ * redirect, and keeps back cookies of another server. `check` fails for addresses that must not be asked, and hears of
+ * every redirect.
  */
-export function createProxiedFetch(connections: ProxiedConnections): ProxiedFetch {
+export function createProxiedFetch(
+  connections: ProxiedConnections,
+  check?: (url: string) => Promise<void>,
+): ProxiedFetch {
   return async (address, { redirect = 'follow', ...options } = {}) => {
     let url = address;
     for (let count = 0; count <= MOST_REDIRECTS; count++) {
+      await check?.(url);
       const answer = await connections.send(url, async (agent) => {
         const { request } = url.startsWith('https:') ? https : http;
         const [response] = await once(request(url, { ...options, agent }).end(), 'response');

@@ -1,3 +1,4 @@
+import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { readBeginning } from '#shared/http/read-beginning.ts';
 import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
 import { dedupeConsoleLogger } from '../../core/diagnostics/dedupe-console-logger.ts';
@@ -28,7 +29,8 @@ export class OgMetadataFetcher {
     }
     const startedAt = performance.now();
     try {
-      const { html, finalUrl } = await this.fetchWithRedirect(url);
+      // Looking up a name knows no limit of its own.
+      const { html, finalUrl } = await withinTimeLimit(this.fetchWithRedirect(url), TIME_LIMIT_MS);
       return extractOgMetadata(html, finalUrl);
     } catch (error) {
       const details = { url: withoutQuery(url), error: String(error) };

@@ -6,6 +6,7 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import { focusEditor } from '#renderer/shared/keyboard/focus-editor.ts';
+import { hasPreview, LinkPreview } from '#renderer/shared/links/link-card.tsx';
 import { getLinkContext, type LinkContext, normaliseLinkUrl } from './link-context.ts';
 import styles from './link-form.module.css';
 import { ToolbarButton } from './toolbar-button.tsx';
@@ -91,6 +92,7 @@ function LinkForm({ editor, context, onClose }: LinkFormProps) {
         value={address}
         onChange={({ currentTarget }) => setAddress(currentTarget.value)}
       />
+      {isLinked && hasPreview(context.linkUrl) && <LinkPreview address={context.linkUrl} />}
       <footer>
         {isLinked && (
           <Button variant="ghost" className={styles.remove} onClick={remove}>

@@ -36,7 +36,7 @@ export function PopoverLayer({ children }: { children: ReactNode }) {
 }
 
 function FloatingPopover({ popover }: { popover: PopoverState }) {
-  const { interactive, triggerRect, placement, offset, onEnter, onLeave } = popover;
+  const { interactive, trigger, triggerRect, placement, offset, onEnter, onLeave } = popover;
   const [{ x, y }, setPosition] = useState({ x: 0, y: 0 });
   const ref = useRef<HTMLDivElement>(null);
 
@@ -63,7 +63,26 @@ function FloatingPopover({ popover }: { popover: PopoverState }) {
       if (event.key !== 'Escape') return;
       // A card takes the key for itself; a tooltip is only in the way of what the key is meant for.
       if (interactive) event.stopPropagation();
+      if (isInside(document.activeElement)) trigger?.focus({ preventScroll: true });
       closePopover();
+    };
+    /** The card stands behind its trigger, though it comes last in the page. */
+    const moveByTab = (event: KeyboardEvent) => {
+      if (event.key !== 'Tab' || !trigger) return;
+      const stops = [...(ref.current?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? [])];
+      const { activeElement } = document;
+      if (activeElement === trigger && !event.shiftKey && stops[0]) {
+        event.preventDefault();
+        stops[0].focus();
+      } else if (
+        isInside(activeElement) &&
+        (event.shiftKey ? activeElement === stops[0] : activeElement === stops.at(-1))
+      ) {
+        // From there the key goes on as if there were no card.
+        if (event.shiftKey) event.preventDefault();
+        trigger.focus({ preventScroll: true });
+        closePopover();
+      }
     };
     const closeOnScroll = (event: Event) => {
       if (!interactive || !isInside(event.target)) closePopover();
@@ -72,10 +91,11 @@ function FloatingPopover({ popover }: { popover: PopoverState }) {
       if (!isInside(event.target) && !isWithin(triggerRect, event)) closePopover();
     };
     window.addEventListener('keydown', closeOnEscape, options);
+    window.addEventListener('keydown', moveByTab, options);
     window.addEventListener('scroll', closeOnScroll, options);
     if (interactive) window.addEventListener('pointerdown', closeOnPress, options);
     return () => listeners.abort();
-  }, [interactive, triggerRect]);
+  }, [interactive, trigger, triggerRect]);
 
   const position = { transform: `translate(${Math.round(x)}px, ${Math.round(y)}px)` };
   if (!interactive) {

@@ -4,6 +4,8 @@ import type { AnchorRect, PopoverPlacement } from './compute-popover-position.ts
 
 export interface PopoverState {
   content: ReactNode;
+  /** The element that opened it, if the keyboard leads from there into the card. */
+  trigger?: HTMLElement;
   /** Of the element that opened it, in viewport coordinates. */
   triggerRect: AnchorRect;
   placement: PopoverPlacement;

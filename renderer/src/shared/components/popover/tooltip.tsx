@@ -1,12 +1,8 @@
 import { Slot } from 'radix-ui';
-import { type ReactElement, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type FocusEvent, type ReactElement, type ReactNode, useRef } from 'react';
 import type { PopoverPlacement } from './compute-popover-position.ts';
 import { POPOVER_ID } from './popover-layer.tsx';
-import { openPopover } from './popover-state.ts';
-
-const OPEN_DELAY_MS = 400;
-/** Long enough to cross the gap between the trigger and its card. */
-const CARD_CLOSE_DELAY_MS = 150;
+import { useFloating } from './use-floating.ts';
 
 interface TooltipProps {
   content: ReactNode;
@@ -36,50 +32,23 @@ export function Tooltip({
   children,
 }: TooltipProps) {
   const triggerRef = useRef<HTMLElement>(null);
-  const closeRef = useRef<() => void>(undefined);
-  const timerRef = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const [isOpen, setIsOpen] = useState(false);
-
-  const keep = () => clearTimeout(timerRef.current);
-  const close = () => {
-    keep();
-    closeRef.current?.();
-    setIsOpen(false);
+  const { isOpen, open, openSoon, leave, close } = useFloating({ interactive });
+  const floating = { content, placement, offset, className };
+  const openByKey = ({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) => {
+    // Whoever comes back from the card has seen it.
+    const isBack = relatedTarget instanceof Element && relatedTarget.closest(`#${POPOVER_ID}`);
+    if (opensOnFocus && !isBack && currentTarget.matches(':focus-visible')) open(currentTarget, floating);
   };
-  const leave = () => {
-    keep();
-    if (interactive) timerRef.current = setTimeout(close, CARD_CLOSE_DELAY_MS);
-    else close();
-  };
-  const open = () => {
-    if (!content || !triggerRef.current) return;
-    const triggerRect = triggerRef.current.getBoundingClientRect();
-    const state = { content, triggerRect, placement, offset, interactive, className };
-    closeRef.current = openPopover({ ...state, onEnter: keep, onLeave: leave });
-    setIsOpen(true);
-  };
-  const openSoon = () => {
-    keep();
-    timerRef.current = setTimeout(open, OPEN_DELAY_MS);
-  };
-
-  useEffect(
-    () => () => {
-      clearTimeout(timerRef.current);
-      closeRef.current?.();
-    },
-    [],
-  );
 
   return (
     <Slot.Root
       ref={triggerRef}
       aria-describedby={isOpen && describes ? POPOVER_ID : undefined}
-      onPointerEnter={openSoon}
+      onPointerEnter={() => openSoon(triggerRef.current, floating)}
       onPointerLeave={leave}
       onPointerDown={interactive ? undefined : close}
       onClick={interactive ? undefined : close}
-      onFocus={(event) => opensOnFocus && event.currentTarget.matches(':focus-visible') && open()}
+      onFocus={openByKey}
       onBlur={leave}
     >
       {children}
