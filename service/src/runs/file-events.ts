@@ -1,7 +1,6 @@
 import { asMarkdown } from '../answers/answer-text.ts';
 import { artifactAnswer } from '../artifacts/artifact-answer.ts';
-import type { StoredArtifact } from '../artifacts/artifact-store.ts';
-import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
+import type { Artifacts, NewFile, Sources } from '../artifacts/artifacts.ts';
 import type { AskedFile } from '../artifacts/asked-file.ts';
 import type { FileFormat } from '../artifacts/making/formats.ts';
 import { isSheet } from '../artifacts/making/revising/revise-content.ts';
@@ -24,7 +23,7 @@ export function fileActivity(format: FileFormat, detail: string) {
 /** Makes the file that was asked for. */
 export async function* fileEvents(
   { artifacts, documents, print }: FileNeeds,
-  { taskId, conversationId }: Turn,
+  { taskId, conversationId, request }: Turn,
   {
     asked,
     sources,
@@ -47,7 +46,7 @@ export async function* fileEvents(
   const title = asked.title || ((earlier ?? first)?.filename.replace(/\.\w+$/, '') ?? '');
   const activity = fileActivity(format, `${title}.${format}`);
   yield { ...activity, status: 'running' };
-  let made: StoredArtifact;
+  let made: NewFile;
   try {
     await artifacts.forgetTask(taskId);
     const wanted = { conversation_id: conversationId, task_id: taskId, format, title };
@@ -59,6 +58,6 @@ export async function* fileEvents(
     return yield texts.fileFailed;
   }
   yield { ...activity, status: 'completed' };
-  yield { type: 'artifacts', artifacts: [artifactAnswer(made)] };
+  yield { type: 'artifacts', artifacts: [artifactAnswer(made, request.language)] };
   yield texts.fileMade(`[${asMarkdown(made.filename)}](artifact:${made.id})`);
 }

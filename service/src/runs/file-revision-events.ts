@@ -34,7 +34,7 @@ export function readFileChange(request: string, { part }: FileTarget): FileRevis
 /** Makes the next version of a file, in which only the chosen part is different. */
 export async function* fileRevisionEvents(
   { artifacts, artifactStore, print }: FileRevisionNeeds,
-  { taskId }: Turn,
+  { taskId, request }: Turn,
   {
     target,
     revision: asked,
@@ -77,7 +77,7 @@ export async function* fileRevisionEvents(
     return yield texts[made];
   }
   yield { ...activity, status: 'completed' };
-  yield { type: 'artifacts', artifacts: [artifactAnswer(made)] };
+  yield { type: 'artifacts', artifacts: [artifactAnswer(made, request.language)] };
   const link = `[${asMarkdown(made.filename)}](artifact:${made.id})`;
   yield texts.done(link, target.part !== undefined);
 }

@@ -9,6 +9,10 @@ export const Artifact = z.object({
   filename: z.string(),
   kind: z.enum(['pdf', 'docx', 'xlsx', 'csv', 'pptx', 'html', 'txt', 'image']),
   size_bytes: z.number().int(),
+  /** Of a presentation that is a draft: the name of its design. */
+  design: z.string().optional(),
+  /** How the pages of a workbook lie when it is printed. */
+  orientation: z.enum(['portrait', 'landscape']).optional(),
   /** A path of the service; requires the session cookies. */
   download_url: z.string(),
 });

@@ -1,12 +1,13 @@
-import { utils, write } from '@e965/xlsx';
+import { utils } from '@e965/xlsx';
+import { layOutPages, type WrittenWorkbook } from './lay-out-pages.ts';
 import { toNumber } from './table.ts';
 
-export function toWorkbook(rows: readonly string[][]): Buffer {
+export function toWorkbook(rows: readonly string[][]): WrittenWorkbook {
   const sheet = utils.aoa_to_sheet(rows.map((cells) => cells.map((cell) => plainNumber(cell) ?? cell)));
   sheet['!cols'] = rows[0]?.map(() => ({ wch: 18 }));
   const workbook = utils.book_new();
   utils.book_append_sheet(workbook, sheet, 'Sheet1');
-  return write(workbook, { type: 'buffer', bookType: 'xlsx', compression: true });
+  return layOutPages(workbook);
 }
 
 /** Numbers with a unit stay texts, and so do those that begin with a nought, such as telephone numbers. */

@@ -9,6 +9,7 @@ import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { Artifact } from '#shared/service-api/artifacts.ts';
 import { setKnownMessages } from '../conversations/conversation-api.ts';
 import { ArtifactCard } from './artifact-card.tsx';
+import { ArtifactCards } from './artifact-cards.tsx';
 
 const version = (version_number: number): Artifact => ({
   artifact_id: 10 + version_number,
@@ -36,4 +37,21 @@ test('the card of a changed file leads to the version before', async () => {
 
   rerender(<ArtifactCard artifact={version(1)} conversationId="1" />);
   expect(screen.queryByRole('button', { name: 'View previous version' })).toBeNull();
+});
+
+test('a draft of a presentation says so, and so does its preview', async () => {
+  await openTestPage('en');
+  const draft = { ...version(2), filename: 'Launch.pptx', kind: 'pptx', design: 'Plain' } as const;
+  render(<ArtifactCard artifact={draft} conversationId="1" />);
+  await userEvent.setup().click(screen.getByText('Presentation draft · Revision 2 · Design: Plain'));
+  expect(pageStore.get(activePanelAtom)).toMatchObject({ isDraft: true });
+  screen.getByRole('button', { name: 'Download PPTX' });
+});
+
+test('several files are counted, and a workbook says how its pages lie', async () => {
+  await openTestPage('en');
+  const files = [{ ...version(1), orientation: 'landscape' } as const, { ...version(1), artifact_id: 20 }];
+  render(<ArtifactCards artifacts={files} conversationId="1" />);
+  screen.getByText('2 downloads');
+  screen.getByText(/ · Landscape$/);
 });

@@ -11,16 +11,25 @@ import { openArtifact, openPreviousVersion } from './artifact-panels.ts';
 /** A file created by an answer, which can be opened and downloaded. */
 export function ArtifactCard({ artifact, conversationId }: { artifact: Artifact; conversationId: string }) {
   const { t } = useTranslation('chat');
-  const { filename, kind, version_number: version } = artifact;
+  const { filename, kind, version_number: version, design, orientation } = artifact;
+  const facts =
+    design === undefined
+      ? [
+          t(`artifactType.${kind}`),
+          version > 1 && t('artifactVersion', { version }),
+          orientation && t(`generatedWorkbookOrientation_${orientation}`),
+        ]
+      : [
+          t('presentationDraft'),
+          t('presentationRevision', { version }),
+          `${t('presentationProfile')}: ${design}`,
+        ];
   return (
     <div className={styles.card}>
       <button type="button" className={styles.open} onClick={() => openArtifact(artifact, conversationId)}>
         <FileTypeIcon group={fileGroupOf(filename)} />
         <span className={styles.name}>{filename}</span>
-        <small>
-          {t(`artifactType.${kind}`)}
-          {version > 1 && ` · ${t('artifactVersion', { version })}`}
-        </small>
+        <small>{facts.filter(Boolean).join(' · ')}</small>
       </button>
       {version > 1 && (
         <IconButton
@@ -37,7 +46,7 @@ export function ArtifactCard({ artifact, conversationId }: { artifact: Artifact;
         />
       )}
       <IconButton
-        label={t('artifactDownload')}
+        label={t(design === undefined ? 'artifactDownload' : 'presentationExport')}
         icon={<Download size={16} />}
         onClick={() => void downloadArtifact(artifact.download_url)}
       />

@@ -54,17 +54,23 @@ export function updateOpenArtifacts(artifacts: readonly Artifact[]): void {
   }
 }
 
-function versionOf({ artifact_id, filename, download_url, version_number }: Artifact): ArtifactVersion {
-  const artifactId = String(artifact_id);
-  return { artifactId, filename, downloadUrl: download_url, versionNumber: version_number };
+function versionOf(artifact: Artifact): ArtifactVersion {
+  const { artifact_id, filename, download_url, version_number, design } = artifact;
+  return {
+    artifactId: String(artifact_id),
+    filename,
+    downloadUrl: download_url,
+    versionNumber: version_number,
+    isDraft: design !== undefined,
+  };
 }
 
 function noticeOf(
   version: ArtifactVersion,
   open: Panel<'artifact-preview'>,
 ): ArtifactVersionNotice | undefined {
-  const { artifactId, filename, downloadUrl, versionNumber, versionNotice } = open;
-  const shown = { artifactId, filename, downloadUrl, versionNumber };
+  const { artifactId, filename, downloadUrl, versionNumber, isDraft, versionNotice } = open;
+  const shown = { artifactId, filename, downloadUrl, versionNumber, isDraft };
   if (version.versionNumber === versionNumber) return versionNotice;
   return version.versionNumber > versionNumber
     ? { kind: 'updated', previous: shown }

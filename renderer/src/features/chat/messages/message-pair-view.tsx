@@ -7,7 +7,7 @@ import { AnswerNotice } from '../answer/answer-notice.tsx';
 import { AnswerText } from '../answer/answer-text.tsx';
 import { AskUserCard } from '../answer/ask-user-card.tsx';
 import { QueueNotice } from '../answer/queue-notice.tsx';
-import { ArtifactCard } from '../artifacts/artifact-card.tsx';
+import { ArtifactCards } from '../artifacts/artifact-cards.tsx';
 import { AnswerRating } from '../rating/answer-rating.tsx';
 import type { StreamingAnswer } from '../run/answer.ts';
 import type { UserMessage } from '../turns/message-pairs.ts';
@@ -117,9 +117,9 @@ function Answer({
         />
       )}
       {content !== '' && <AnswerText content={content} isGrowing={isRunning} />}
-      {artifacts?.map((artifact) => (
-        <ArtifactCard key={artifact.artifact_id} artifact={artifact} conversationId={conversationId} />
-      ))}
+      {artifacts && artifacts.length > 0 && (
+        <ArtifactCards artifacts={artifacts} conversationId={conversationId} />
+      )}
       {askUser && <AskUserCard askUser={askUser} answer={askUserAnswer} onAnswer={onAnswer} />}
       {errorType && <AnswerNotice errorType={errorType} onRetry={onRetry} />}
     </>

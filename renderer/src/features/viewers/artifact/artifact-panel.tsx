@@ -26,6 +26,7 @@ export const artifactPanelKind: PanelKind<'artifact-preview'> = {
     filename: z.string(),
     rootArtifactId: z.string().optional(),
     versionNumber: z.number(),
+    isDraft: z.boolean().optional(),
   }),
   keeper: null,
 };

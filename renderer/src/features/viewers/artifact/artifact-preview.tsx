@@ -23,12 +23,14 @@ interface ArtifactPreviewProps {
   rootArtifactId?: string;
   versionNumber?: number;
   downloadUrl?: string;
+  isDraft?: boolean;
   panelId?: string;
   versionNotice?: Notice;
 }
 
 /** Shows a file that an answer made, and leads between its versions. */
-export function ArtifactPreview({ panelId, versionNotice, ...artifact }: ArtifactPreviewProps) {
+export function ArtifactPreview({ panelId, versionNotice, isDraft, ...artifact }: ArtifactPreviewProps) {
+  const { t } = useTranslation('chat');
   const { conversationId, rootArtifactId, artifactId, filename, downloadUrl, versionNumber = 1 } = artifact;
   return (
     <div className={styles.frame}>
@@ -36,9 +38,10 @@ export function ArtifactPreview({ panelId, versionNotice, ...artifact }: Artifac
         <ArtifactVersionNotice
           panelId={panelId}
           notice={versionNotice}
-          current={{ artifactId, filename, downloadUrl, versionNumber }}
+          current={{ artifactId, filename, downloadUrl, versionNumber, isDraft }}
         />
       )}
+      {isDraft && <p className={styles.note}>{t('presentationSemanticBoundary')}</p>}
       <Preview
         key={[conversationId, ...(rootArtifactId ? [rootArtifactId] : [artifactId, filename])].join('\n')}
         {...artifact}

@@ -6,6 +6,8 @@ export interface ArtifactVersion {
   filename: string;
   downloadUrl?: string;
   versionNumber: number;
+  /** A presentation whose preview may differ from how it looks in the end. */
+  isDraft?: boolean;
 }
 
 /** The notice after a panel has switched to another version, and the version that it offers. */
