@@ -41,6 +41,8 @@ import type { ProcessingQueue } from './documents/processing-queue.ts';
 import { uploadRoutes } from './documents/upload-routes.ts';
 import { evidenceRoutes } from './evidence/evidence-routes.ts';
 import { knownCallers } from './http/known-callers.ts';
+import { instructionRoutes } from './instructions/instruction-routes.ts';
+import type { InstructionStore } from './instructions/instruction-store.ts';
 import { integrationRoutes } from './integrations/integration-routes.ts';
 import type { IntegrationStore } from './integrations/integration-store.ts';
 import type { Mailer } from './mails/mailer.ts';
@@ -93,6 +95,7 @@ export interface AppParts {
   images: ImageStore;
   runs: Runs;
   toolCalls: ToolCalls;
+  instructions: InstructionStore;
   artifactStore: ArtifactStore;
   artifacts: Artifacts;
   canvases: CanvasStore;
@@ -162,6 +165,7 @@ export function createApp(parts: AppParts): Hono {
     .route('/', artifactRoutes(parts))
     .route('/', canvasRoutes(parts))
     .route('/', scheduledJobRoutes(parts))
+    .route('/', instructionRoutes(parts))
     .route('/', integrationRoutes(parts))
     .route('/', databaseRoutes(parts))
     .route('/', codeRoutes(parts));

@@ -22,6 +22,7 @@ import { DocumentReader } from './documents/document-reader.ts';
 import { DocumentStore } from './documents/document-store.ts';
 import { ProcessingQueue } from './documents/processing-queue.ts';
 import type { OpenServer } from './http/open-server.ts';
+import { InstructionStore } from './instructions/instruction-store.ts';
 import { IntegrationStore } from './integrations/integration-store.ts';
 import { Mailer } from './mails/mailer.ts';
 import { ProjectStore } from './projects/project-store.ts';
@@ -105,6 +106,7 @@ export async function startService({
     responses,
     tasks,
     images,
+    instructions: new InstructionStore(database),
     artifactStore,
     artifacts,
     canvases: new CanvasStore(database),

@@ -41,9 +41,12 @@ export function isUnsure(answer: string): boolean {
 
 export function* writeAnswer(
   question: Question,
-  { passages, told }: Choice,
+  { passages: found, needed = found.length, told }: Choice,
   leavesOut = false,
 ): Generator<AnswerPart> {
+  // What goes into a text is not an answer yet.
+  const isShort = question.wishes?.length === 'short' && !question.onlySure;
+  const passages = isShort ? found.slice(0, needed) : found;
   const text = texts[languageOf(question)];
   if (passages.length === 0) {
     yield { type: 'text', text: sayNothingFound(question), isUnsure: true };
@@ -55,10 +58,11 @@ export function* writeAnswer(
     const citation = citations[i];
     return `> ${asMarkdown(passage.text)}${citation ? ` [${i + 1}](cite:${citation.ref_id})` : ''}`;
   });
-  const found = citations.length > 0 ? text.found : text.foundInContext;
+  const source = citations.length > 0 ? text.found : text.foundInContext;
   const closest = question.unread > 0 ? text.closestYet(question.unread) : text.closest;
   const isUnsure = told < SURE;
-  yield { type: 'text', text: [isUnsure ? closest : found, ...quotes].join('\n\n'), isUnsure, leavesOut };
+  const opening = isUnsure ? [closest] : isShort ? [] : [source];
+  yield { type: 'text', text: [...opening, ...quotes].join('\n\n'), isUnsure, leavesOut };
 }
 
 function sayNothingFound(question: Question): string {
@@ -71,9 +75,14 @@ const quotation = /"[^"]*"|“[^”]*”|‘[^’]*’|(?<!\p{L})'[^']*'/gu;
 
 /**
  * The language of the question. Quotations in it may be in the other language, so they count only if there is nothing
- * else. A question without letters is answered in the user's language.
+ * else. A question without letters is answered in the user's language. Whoever wants another one gets that.
  */
-export function languageOf({ question, language }: Pick<Question, 'question' | 'language'>): 'ko' | 'en' {
+export function languageOf({
+  question,
+  language,
+  wishes,
+}: Pick<Question, 'question' | 'language' | 'wishes'>): 'ko' | 'en' {
+  if (wishes?.language) return wishes.language;
   const lettersIn = (text: string) => text.match(/\p{L}+/gu) ?? [];
   const own = lettersIn(question.replace(quotation, ''));
   const letters = own.length > 0 ? own : lettersIn(question);

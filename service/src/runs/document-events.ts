@@ -46,7 +46,7 @@ export async function* documentEvents(
   { question, replies, context, candidates, onlySure = false, texts }: AskedDocuments,
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
-  const { conversationId, projectId, request, earlier } = turn;
+  const { conversationId, projectId, request, earlier, wishes } = turn;
   const chosen = replies.length > 0 ? await needs.index.withNames(candidates, replies, signal) : NO_DOCUMENTS;
   const isChosen = chosen !== NO_DOCUMENTS;
   const said = withoutTags(isChosen ? question : [question, ...replies].join(' '));
@@ -75,6 +75,7 @@ export async function* documentEvents(
       context,
       earlierQuestions: asked,
       language: request.language,
+      wishes,
       documents: isChosen ? chosen : candidates,
       namesDocuments: isChosen || tagged.length > 0,
       unread: needs.documents.countUnread(projectId, request.files),
@@ -98,7 +99,7 @@ export async function* documentEvents(
   if (citations.length > 0 || isSaid) yield '\n\n';
   // With nothing to add, the next version of a file would be the same.
   if (about && !draft && sources.length === 0 && file?.earlier?.format === file?.format) {
-    return yield fileRevisionTexts[languageOf({ question, language: request.language })].nothingFound;
+    return yield fileRevisionTexts[languageOf({ question, language: request.language, wishes })].nothingFound;
   }
   const written = draft?.letter && writeLetterWith(needs.documents, draft.letter, citations, tagged);
   const isEmpty = sources.length === 0 && !written;
@@ -142,12 +143,13 @@ export async function* quoteDocuments(
   about: string,
   signal: AbortSignal,
 ): AsyncGenerator<Said, string[]> {
-  const { projectId, request } = turn;
+  const { projectId, request, wishes } = turn;
   const search = {
     question: about,
     context: '',
     earlierQuestions: [],
     language: request.language,
+    wishes,
     documents: needs.documents.readable(projectId, request.files),
     unread: needs.documents.countUnread(projectId, request.files),
     onlySure: true,

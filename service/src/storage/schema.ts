@@ -25,6 +25,11 @@ export const schema = `
     account_id integer not null references accounts (id)
   ) strict;
 
+  create table if not exists instructions (
+    account_id integer primary key references accounts (id),
+    text text not null
+  ) strict;
+
   create table if not exists surveys (
     account_id integer not null references accounts (id),
     subject text not null,

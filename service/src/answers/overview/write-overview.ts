@@ -23,6 +23,7 @@ const texts = {
 /** So many passages stand for one document; of several each gets fewer. */
 const PASSAGES = 5;
 const PASSAGES_OF_SEVERAL = 3;
+const PASSAGES_IN_SHORT = 2;
 
 type Cited = Pick<RatedPassage, 'section' | 'passage'>;
 
@@ -31,7 +32,8 @@ export function* writeSummary(
   question: Question,
   documents: readonly WholeDocument[],
 ): Generator<AnswerPart> {
-  const count = documents.length === 1 ? PASSAGES : PASSAGES_OF_SEVERAL;
+  const usual = documents.length === 1 ? PASSAGES : PASSAGES_OF_SEVERAL;
+  const count = question.wishes?.length === 'short' ? PASSAGES_IN_SHORT : usual;
   const chosen = documents.map(({ filename, sections }) => ({
     filename,
     passages: choosePassagesOf(sections, count),

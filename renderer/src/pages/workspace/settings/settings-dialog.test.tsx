@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openSettings } from '#renderer/features/layout/is-settings-open.ts';
@@ -19,7 +19,10 @@ let answers: Record<string, Response>;
 
 beforeEach(async () => {
   await openTestPage('en');
-  answers = { 'GET /users/me': Response.json(user) };
+  answers = {
+    'GET /users/me': Response.json(user),
+    'GET /users/me/instructions': Response.json({ text: '' }),
+  };
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) =>
     answers[`${method} ${new URL(address).pathname}`]?.clone(),
   );
@@ -98,6 +101,35 @@ test("a company's own updates are spoken of where it runs the service", async ()
   const person = await show();
   await person.click(screen.getByRole('button', { name: 'Open download page' }));
   await screen.findByText(/^Could not open the app download page/);
+});
+
+test('instructions that were typed outlast the settings, until they are saved', async () => {
+  const person = await show();
+  const openTab = () => person.click(screen.getByRole('tab', { name: 'Agent' }));
+  await openTab();
+  const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Torvan instructions' });
+  expect(screen.getByRole('button', { name: 'Save' })).toHaveProperty('disabled', true);
+  await person.type(field(), 'Answer briefly');
+  await person.click(screen.getByRole('button', { name: 'Back' }));
+  act(openSettings);
+  await openTab();
+  expect(field().value).toBe('Answer briefly');
+
+  answers['PUT /users/me/instructions'] = Response.json({}, { status: 500 });
+  await person.click(screen.getByRole('button', { name: 'Save' }));
+  await screen.findByText(/service/i, { selector: '[data-sonner-toast] *' });
+  expect(field().value).toBe('Answer briefly');
+  const saved = { text: 'Answer briefly', remark: 'Understood here: short answers.' };
+  answers['PUT /users/me/instructions'] = Response.json(saved);
+  await person.click(screen.getByRole('button', { name: 'Save' }));
+  await screen.findByText('Understood here: short answers.');
+  await screen.findByText(/^Torvan instructions saved/);
+});
+
+test('a service that keeps no instructions is asked for none', async () => {
+  answers['GET /users/me/instructions'] = Response.json({}, { status: 404 });
+  await show();
+  await waitFor(() => expect(screen.queryByRole('tab', { name: 'Agent' })).toBeNull());
 });
 
 test('licences that cannot be shown are not passed over in silence', async () => {

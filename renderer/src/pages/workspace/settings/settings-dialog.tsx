@@ -3,6 +3,7 @@ import {
   ArrowUpRight,
   Bell,
   Blocks,
+  Bot,
   Database,
   type LucideIcon,
   Monitor,
@@ -11,12 +12,14 @@ import {
   Users,
 } from 'lucide-react';
 import { Tabs } from 'radix-ui';
-import type { ComponentType } from 'react';
+import { type ComponentType, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ComputerUseSettings } from '#renderer/features/computer-use/settings/computer-use-settings.tsx';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { buildSettings } from '#renderer/shared/config/build-settings.ts';
+import { AgentSettings } from './agent/agent-settings.tsx';
+import { useInstructions } from './agent/instructions-api.ts';
 import { DatabaseSettings } from './databases/database-settings.tsx';
 import { GeneralSettings } from './general/general-settings.tsx';
 import { IntegrationsSettings } from './integrations/integrations-settings.tsx';
@@ -28,6 +31,7 @@ interface SettingsTab {
   id: string;
   label:
     | 'settings:general'
+    | 'settings:agent.title'
     | 'settings:notifications.tab'
     | 'settings:integrations'
     | 'settings:database.title'
@@ -39,6 +43,7 @@ interface SettingsTab {
 
 const tabs: readonly SettingsTab[] = [
   { id: 'general', label: 'settings:general', icon: Settings, content: GeneralSettings },
+  { id: 'agent', label: 'settings:agent.title', icon: Bot, content: AgentSettings },
   { id: 'notifications', label: 'settings:notifications.tab', icon: Bell, content: NotificationSettings },
   { id: 'integrations', label: 'settings:integrations', icon: Blocks, content: IntegrationsSettings },
   { id: 'databases', label: 'settings:database.title', icon: Server, content: DatabaseSettings },
@@ -54,9 +59,19 @@ const projectTab: SettingsTab = {
 export function SettingsDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTranslation(['settings', 'common']);
   const role = useAuth().user?.team_plan?.my_role;
-  const shownTabs = buildSettings.customSyncConfig ? [...tabs, projectTab] : tabs;
+  const { isOffered } = useInstructions();
+  const [chosen, setChosen] = useState('general');
+  const shownTabs = [...tabs, ...(buildSettings.customSyncConfig ? [projectTab] : [])].filter(
+    (tab) => tab.content !== AgentSettings || isOffered,
+  );
+  const isShown = shownTabs.some(({ id }) => id === chosen);
   return (
-    <Tabs.Root defaultValue="general" orientation="vertical" className={styles.settings}>
+    <Tabs.Root
+      value={isShown ? chosen : 'general'}
+      onValueChange={setChosen}
+      orientation="vertical"
+      className={styles.settings}
+    >
       <nav className={styles.column}>
         <button type="button" className={`${styles.entry} ${styles.back}`} onClick={onClose}>
           <ArrowLeft size={16} aria-hidden="true" />
