@@ -36,8 +36,9 @@ export async function* retell(
   const text = [context, ...quotes, ...around].join('\n').trim().slice(0, MAX_LETTERS);
   const inLanguage = new Intl.DisplayNames('en', { type: 'language' }).of(language);
   const instructions = `Answer from this text, briefly, in ${inLanguage}. If it doesn't say, tell so.`;
+  const wanted = turn.instructions && `\n\nThe user wants this of every answer: ${turn.instructions}`;
   const prompt: Prompt = [
-    { role: 'system', content: `${instructions}\n\n${text}` },
+    { role: 'system', content: `${instructions}${wanted}\n\n${text}` },
     { role: 'user', content: [{ type: 'text', text: request.content }] },
   ];
   yield '\n\n';
