@@ -9,7 +9,7 @@ import { expect, test } from './fixtures.ts';
 import { answerSurvey } from './steps/answer-survey.ts';
 import { chooseLanguage } from './steps/choose-language.ts';
 import { filesHolding } from './steps/files-holding.ts';
-import { newUser, stranger } from './steps/people.ts';
+import { issueTemporaryPassword, newUser, stranger } from './steps/people.ts';
 import { sessionTokens } from './steps/session-tokens.ts';
 import { enterCredentials, signIn } from './steps/sign-in.ts';
 import { provoke, signInFailures } from './steps/sign-in-failures.ts';
@@ -75,6 +75,39 @@ for (const language of supportedLanguages) {
     expect(await filesHolding(application.userData, secrets)).toEqual([]);
   });
 }
+
+test('whoever gets a temporary password sets one of their own before anything else', async ({
+  application,
+  service,
+}) => {
+  const t = textsIn('en');
+  const { email } = await newUser(service);
+  const temporary = await issueTemporaryPassword(service, email);
+  const own = 'words of my own';
+  await application.start();
+  let page = await application.window('auth');
+  await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
+  await enterCredentials(page, { email, password: temporary }, t);
+  const title = t('auth:changeTemporaryPassword.title');
+  await expect(page.getByRole('heading', { name: title })).toBeVisible();
+
+  await application.quit();
+  await application.start();
+  page = await application.window('auth');
+  await expect(page.getByRole('heading', { name: title })).toBeVisible();
+  expect(await application.openWindowTypes()).toEqual(['auth']);
+  // The first field has the focus.
+  await page.keyboard.type(own);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type(own);
+  await page.keyboard.press('Enter');
+  await answerSurvey(page, t);
+  const tokens = await signedInAs(application, email);
+
+  await application.quit();
+  expect(await filesHolding(application.userData, [temporary, own, ...tokens])).toEqual([]);
+  expect(application.log).not.toContain(own);
+});
 
 test('a failure says what happened', async ({ application, service }) => {
   await application.start();

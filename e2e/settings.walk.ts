@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test';
 import { SAMPLE_LOGIN } from '#service/databases/sample-server/sample-login.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { expect, test } from './fixtures.ts';
+import { ask } from './steps/ask.ts';
+import { openProject } from './steps/open-project.ts';
 import { signIn } from './steps/sign-in.ts';
 
 async function openSettings(page: Page, tab: string): Promise<void> {
@@ -68,4 +70,39 @@ test('a business database is signed in to by keyboard, seen and given up', async
   await expect(server.getByRole('button', { name: 'Sign in' })).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toBeHidden();
+});
+
+test('what people want of every answer holds from the next one on, and which notifications they want is kept', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const page = await openProject(
+    { application, service, folder },
+    { 'Lease.txt': 'The lease ends in June.' },
+  );
+  const answer = page.locator('article').last();
+  await ask(page, 'When does the lease end?');
+  await expect(answer).toContainText('This is what the documents say');
+
+  await openSettings(page, 'Agent');
+  await page.getByRole('textbox', { name: 'Torvan instructions' }).click();
+  await page.keyboard.type('Please answer briefly.');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText(/Understood here: short answers/)).toBeVisible();
+  await page.getByRole('tab', { name: 'Notifications' }).click();
+  const approvals = page.getByRole('switch', { name: 'Approval and sign-in requests' });
+  await approvals.press('Space');
+  await page.keyboard.press('Escape');
+  await ask(page, 'When exactly does the lease end?');
+  await expect(answer).toContainText('The lease ends in June.');
+  await expect(answer).not.toContainText('This is what the documents say');
+
+  await page.reload();
+  await openSettings(page, 'Notifications');
+  await expect(approvals).not.toBeChecked();
+  // Walks share the account.
+  const client = await TestClient.signedIn(service);
+  await client.put('/users/me/instructions', { text: '' });
 });

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { TestClient } from '#service/testing/test-client.ts';
-import { newUser, stranger } from '../steps/people.ts';
+import { TEMPORARY_PASSWORD_EXPIRED } from '#shared/service-api/temporary-password.ts';
+import { issueTemporaryPassword, newUser, stranger } from '../steps/people.ts';
 import { enterCredentials } from '../steps/sign-in.ts';
 import { provoke, signInFailures } from '../steps/sign-in-failures.ts';
 import { signUp } from '../steps/sign-up.ts';
@@ -88,6 +89,30 @@ scene('resetting a password', async ({ open, take, t, service }) => {
   await press(page, t('auth:send'));
   await expect(page.getByText(service.account.email)).toBeVisible();
   await take(page, 'reset-sent');
+});
+
+scene('a temporary password', async ({ open, take, t, service }) => {
+  const { email } = await newUser(service);
+  const password = await issueTemporaryPassword(service, email);
+  const page = await open('auth');
+  await press(page, t('auth:loginOrSignup'));
+  await enterCredentials(page, { email, password }, t);
+  const field = page.getByRole('textbox', { name: t('auth:changeTemporaryPassword.newPassword') });
+  await expect(field).toBeFocused();
+  await take(page, 'new-password', { everySize: true });
+  await field.fill('words of my own');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('words of your own');
+  await expect(page.getByRole('alert')).toBeVisible();
+  await take(page, 'new-password-differs');
+
+  await press(page, t('auth:changeTemporaryPassword.backToLogin'));
+  const body = { detail: TEMPORARY_PASSWORD_EXPIRED };
+  const effect = { kind: 'answer', status: 403, body };
+  await new TestClient(service).post('/dev/trouble', { path: '/auth/login', effect });
+  await enterCredentials(page, { email, password }, t);
+  await expect(page.getByText(t('auth:temporaryPasswordExpired'))).toBeVisible();
+  await take(page, 'password-expired');
 });
 
 scene('answering the survey', async ({ open, take, t, service }) => {

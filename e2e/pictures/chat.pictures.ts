@@ -9,6 +9,7 @@ const texts = {
     question: 'How much notice ends the distribution agreement?',
     unclear: 'UK?',
     file: 'Make a spreadsheet of the price list',
+    slides: 'Make a presentation of the market plan',
     rows: 'Which parts are below 50 in stock?',
     sums: 'What were the sales by region in 2025?',
   },
@@ -17,6 +18,7 @@ const texts = {
     question: '사무실 월세가 얼마야?',
     unclear: '계약서 보여줘',
     file: '렌탈 약관을 엑셀로 만들어 줘',
+    slides: '렌탈 약관으로 발표 자료를 만들어 줘',
     rows: '재고가 50개 미만인 부품은?',
     sums: '2025년 지역별 매출은?',
   },
@@ -72,7 +74,7 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
 });
 
 scene('what else may come for an answer', async ({ open, take, t, language, service }) => {
-  const { question, unclear, file } = texts[language];
+  const { question, unclear, file, slides } = texts[language];
   const page = await open('workspace', service.account);
   await openSample(page, language);
   const field = page.getByRole('textbox').and(page.locator(':visible'));
@@ -84,6 +86,11 @@ scene('what else may come for an answer', async ({ open, take, t, language, serv
   };
   await ask(file);
   await take(page, 'file');
+  await ask(slides);
+  await page.getByText(t('chat:presentationDraft')).click();
+  await expect(page.getByText(t('chat:presentationSemanticBoundary'))).toBeVisible();
+  await expect(page.getByText(t('viewers:preparingPreview'))).toBeHidden();
+  await take(page, 'draft');
   await ask(unclear);
   await take(page, 'asking-back');
   const path = '/core/conversations/*/runs';

@@ -36,6 +36,35 @@ scene('settings', async ({ open, take, t, service }) => {
   await take(page, 'apps-waiting');
 });
 
+scene('instructions and notifications', async ({ open, take, t, service, language }) => {
+  const client = await TestClient.signedIn(service);
+  const page = await open('workspace', service.account);
+  const settings = await page.evaluate(async () => (await fetch('./build-settings.json')).json());
+  const onPremisesUpdateOrigin = 'https://torvan.dawnwhale.example';
+  await page.route('**/build-settings.json', (route) =>
+    route.fulfill({ json: { ...settings, onPremisesUpdateOrigin } }),
+  );
+  await page.reload();
+  await openSettings(page, t('common:settings'));
+  await page.getByRole('button', { name: t('settings:managedUpdatesDownloads') }).scrollIntoViewIfNeeded();
+  await take(page, 'company-updates');
+  await page.getByRole('tab', { name: t('settings:agent.title') }).click();
+  const field = page.getByRole('textbox', { name: t('settings:agent.instructionsTitle') });
+  await take(page, 'instructions-none');
+  await field.fill(
+    language === 'ko'
+      ? '재무팀에서 일합니다. 금액은 천 원 단위로, 짧게 답해 주세요.'
+      : 'I work in finance. Show amounts in thousands and answer briefly.',
+  );
+  await page.getByRole('button', { name: t('settings:save') }).click();
+  await expect(page.getByText(t('settings:agent.saved'))).toBeVisible();
+  await take(page, 'instructions', { everySize: true });
+  await page.getByRole('tab', { name: t('settings:notifications.tab') }).click();
+  await take(page, 'notifications', { everySize: true });
+  await page.unrouteAll();
+  await client.put('/users/me/instructions', { text: '' });
+});
+
 scene('connected apps', async ({ open, take, t, service }) => {
   const client = new TestClient(service);
   const connected_at = '2025-06-10T08:31:00Z';

@@ -32,3 +32,10 @@ export async function newGoogleUser(service: TestService): Promise<Pick<Person, 
   await fetch(url, { method: 'POST', body: new URLSearchParams({ email }) });
   return { email };
 }
+
+/** As an administrator does; answers with the password that they would hand over. */
+export async function issueTemporaryPassword(service: TestService, email: string): Promise<string> {
+  const url = `${service.address}/dev/temporary-password?code=${DEVELOPER_CODE}`;
+  const answer = await fetch(url, { method: 'POST', body: new URLSearchParams({ email }) });
+  return ((await answer.json()) as { password: string }).password;
+}
