@@ -24,6 +24,14 @@ export interface ApprovalRequested {
 /** Why a step was not carried out: its user has refused it, or it would have undone what others did in a file. */
 export type ToolRefusal = 'rejected' | 'outdated';
 
+/** Files that hold something else since a command ran. What they held before is kept. */
+export interface OverwrittenFiles {
+  /** Relative to the folder. */
+  files: string[];
+  /** Whether they hold again what they held before. */
+  isRestored: boolean;
+}
+
 export interface TokenUsage {
   input: number;
   output: number;
@@ -42,6 +50,7 @@ export type CodeAgentEvent =
   /** The end of what a running command has printed so far. */
   | { type: 'tool_output'; toolCallId: string; text: string }
   | { type: 'tool_finished'; toolCallId: string; ok: boolean; summary: string; refusal?: ToolRefusal }
+  | { type: 'files_overwritten'; toolCallId: string; overwritten: OverwrittenFiles }
   | ApprovalRequested
   | { type: 'approval_resolved'; requestId: string; decision: ApprovalDecision }
   | { type: 'plan_updated'; items: unknown[] }
@@ -63,6 +72,7 @@ export type TranscriptItem =
       ok: boolean;
       summary: string;
       refusal?: ToolRefusal;
+      overwritten?: OverwrittenFiles;
       pending?: boolean;
     }
   | { type: 'summarized' }

@@ -75,6 +75,7 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
     pendingApprovals: (event) => codeSessionManager.pendingApprovals(ownerOf(event)),
     respondApproval: (event, requestId, decision) =>
       codeSessionManager.respondApproval(ownerOf(event), requestId, decision),
+    restoreFiles: (event, toolCallId) => codeSessionManager.restoreFiles(ownerOf(event), toolCallId),
     setAutoApprove: (event, flag) => codeSessionManager.setAutoApprove(ownerOf(event), flag),
     interrupt: (event) => codeSessionManager.interrupt(ownerOf(event)),
     changedFiles: (event) => codeSessionManager.changedFiles(ownerOf(event)),

@@ -85,6 +85,8 @@ export const code = defineIpcContract('code', {
   history: ipcMethod<() => TranscriptItem[]>(),
   pendingApprovals: ipcMethod<() => ApprovalRequested[]>(),
   respondApproval: ipcMethod<(requestId: string, decision: ApprovalDecision) => void>(),
+  /** Brings back what files held before a command of the agent, or takes that back. */
+  restoreFiles: ipcMethod<(toolCallId: string) => void>(),
   setAutoApprove: ipcMethod<(flag: boolean) => CodeSessionInfo>(),
   interrupt: ipcMethod<() => void>(),
   changedFiles: ipcMethod<() => ChangedFile[]>(),

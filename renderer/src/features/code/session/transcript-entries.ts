@@ -2,6 +2,7 @@ import type {
   ApprovalConcern,
   ApprovalDecision,
   ApprovalKind,
+  OverwrittenFiles,
   ToolRefusal,
   TranscriptItem,
 } from '#shared/code/events.ts';
@@ -19,6 +20,7 @@ export interface ToolEntry extends Entry {
   /** What it has printed, or why it failed. */
   readonly summary: string;
   readonly refusal?: ToolRefusal;
+  readonly overwritten?: OverwrittenFiles;
 }
 
 export interface ApprovalEntry extends Entry {
@@ -71,8 +73,8 @@ export function entriesOfHistory(items: readonly TranscriptItem[]): TranscriptEn
     if (item.type === 'turn_ended') return noticeOf(id, item.reason, item.error);
     if (item.type === 'summarized') return noticeOf(id, item.type);
     if (item.type !== 'tool') return { id, kind: item.type, text: item.text };
-    const { toolCallId, name, input, ok, summary, refusal, pending } = item;
+    const { toolCallId, name, input, ok, summary, refusal, overwritten, pending } = item;
     const status = pending ? 'running' : ok ? 'ok' : 'failed';
-    return { id: toolCallId || id, kind: 'tool', name, input, status, summary, refusal };
+    return { id: toolCallId || id, kind: 'tool', name, input, status, summary, refusal, overwritten };
   });
 }

@@ -56,6 +56,7 @@ export async function startAgentTest(settings: TestSettings = {}) {
         processes,
         binaries,
         home,
+        keptFiles: join(root, 'kept'),
         cwd: folder,
         config,
         ...options,

@@ -25,6 +25,7 @@ export class FakeDriver implements Driver {
   sendPrompt = vi.fn(async () => {});
   respondApproval = vi.fn(async () => true);
   interrupt = vi.fn(async () => {});
+  restoreFiles = vi.fn(async () => {});
   listSessions = vi.fn(async () => []);
   history = vi.fn(async () => []);
   changedFiles = vi.fn(async () => []);
