@@ -11,6 +11,8 @@ const PREFERENCES = {
   credentials_enable_service: false,
   // Electron does not block third-party cookies.
   profile: { password_manager_enabled: false, cookie_controls_mode: 0 },
+  // Electron loads nothing ahead. Filters of requests would not hear of it.
+  net: { network_prediction_options: 2 },
   // Continue where you left off: otherwise Chromium deletes session cookies when the last window closes.
   session: { restore_on_startup: 1 },
 };
