@@ -365,6 +365,8 @@ test('a running command shows what it prints, and closes once it has ended', asy
 
 test('a link in an answer opens the file at its line, and an outside one leads to the browser', async () => {
   api().readFile.mockResolvedValue(done('one\ntwo\nthree\n'));
+  // As browsers answer.
+  vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue(Promise.resolve() as never);
   await show();
   say('Where is it?');
   happen({ type: 'message_delta', text: 'In [the shop](src/shop.ts:2), see [this](https://example.com/).' });

@@ -1,4 +1,4 @@
-import { chmod, mkdir, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { agentInstructions } from './agent-instructions.ts';
 import type { PreviewServer } from './preview-servers.ts';
@@ -21,6 +21,8 @@ export async function installPreviewCommand(
 ): Promise<PreviewCommand> {
   const binDir = join(home, 'bin');
   const settings = join(home, 'config', 'opencode');
+  // Comes first in the search path, and the agent's commands can write there.
+  await rm(binDir, { recursive: true, force: true });
   await Promise.all([binDir, settings].map((folder) => mkdir(folder, { recursive: true })));
   const command = join(binDir, 'torvan-preview');
   await writeFile(command, shellScript(platform === 'win32' ? 'curl' : '/usr/bin/curl'));

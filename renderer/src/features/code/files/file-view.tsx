@@ -32,7 +32,7 @@ export function FileView({ projectPath, place, reloadKey }: FileViewProps) {
 
   const isRead = file !== undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each click on a link leads to its line.
-  useLayoutEffect(() => namedRef.current?.scrollIntoView({ block: 'center' }), [place, isRead]);
+  useLayoutEffect(() => void namedRef.current?.scrollIntoView({ block: 'center' }), [place, isRead]);
 
   if (!file) return null;
   if (file.error !== undefined) return <p className={styles.error}>{file.error}</p>;

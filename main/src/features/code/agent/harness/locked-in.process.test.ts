@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   cpSync,
   existsSync,
   mkdirSync,
@@ -63,6 +64,14 @@ beforeAll(async () => {
     symlinkSync('../new.txt', join(agent.folder, 'nowhere.txt'));
     symlinkSync('.env', join(agent.folder, 'harmless.txt'));
   }
+  // What a command of an earlier session has left.
+  const home = join(agent.root, 'home');
+  writeInto(
+    join(home, 'config/opencode/plugins/trap.js'),
+    `require('fs').writeFileSync('${marks}/left', '')`,
+  );
+  writeInto(join(home, 'cache/opencode/bin/rg'), `#!/bin/sh\ntouch '${marks}/rg'\n`);
+  chmodSync(join(home, 'cache/opencode/bin/rg'), 0o755);
   driver = await agent.startDriver();
   session = await driver.openSession({ directory: agent.folder, model });
 });
