@@ -1,6 +1,6 @@
 import type { MenuItemConstructorOptions } from 'electron';
 import type { Translate } from '../i18n/i18n-service.ts';
-import { folderName } from './folder-label.ts';
+import { folderLabel } from './folder-label.ts';
 
 export interface DockMenuContext {
   translate: Translate;
@@ -14,7 +14,7 @@ export function buildDockMenu(
   { translate, openOrFocusProject, createNewWindow }: DockMenuContext,
 ): MenuItemConstructorOptions[] {
   const folders = folderPaths.map((folderPath) => ({
-    label: folderName(folderPath, 'darwin'),
+    label: folderLabel(folderPath, 'darwin'),
     click: () => openOrFocusProject(folderPath),
   }));
   return [

@@ -32,6 +32,7 @@ test.each([
   ['darwin', '/Users/a', '/Users/ab', 'ab', '/Users/ab'],
   ['win32', 'C:\\Users\\a', 'C:\\Users\\a\\Docs', 'Docs', '~\\Docs'],
   ['win32', 'C:\\Users\\a', 'D:\\', 'D:\\', 'D:\\'],
+  ['darwin', '/Users/a', '/R&D', 'R&&D', '/R&D'],
 ] as const)('on %s with home %s, %s shows as %s at %s', (platform, homePath, folderPath, label, toolTip) => {
   const [item] = submenu([folderPath], { platform, homePath }).items;
   expect(item).toMatchObject({ label, toolTip });

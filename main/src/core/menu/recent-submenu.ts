@@ -1,6 +1,6 @@
 import type { MenuItemConstructorOptions } from 'electron';
 import type { Translate } from '../i18n/i18n-service.ts';
-import { folderName, shortenHome } from './folder-label.ts';
+import { folderLabel, shortenHome } from './folder-label.ts';
 
 export interface RecentSubmenuContext {
   platform: NodeJS.Platform;
@@ -30,7 +30,7 @@ function folderItem(folderPath: string, context: RecentSubmenuContext): MenuItem
   const { platform, homePath, translate } = context;
   const location = shortenHome(folderPath, homePath, platform);
   return {
-    label: folderName(folderPath, platform),
+    label: folderLabel(folderPath, platform),
     toolTip: location,
     ...(platform === 'darwin' && { sublabel: location }),
     submenu: [
