@@ -34,7 +34,8 @@ export class BrowserWindow extends EventEmitter {
 
   static fromWebContents(webContents: WebContents): BrowserWindow | null {
     if (webContents.isDestroyed()) gone();
-    return windowList.all.find((window) => window.webContents === webContents) ?? null;
+    const page = webContents.hostWebContents ?? webContents;
+    return windowList.all.find((window) => window.webContents === page) ?? null;
   }
 
   readonly id: number;
