@@ -57,7 +57,7 @@ export class BrowserWindow extends EventEmitter {
     // Chromium has no transparent windows: this one would be white and cover the desktop.
     if (options.transparent) ownSession.keepHeadless();
     this.#contents = new WebContents(ownSession, { preload, webviewTag, isHidden: options.transparent });
-    if (webviewTag) new WebViews(this.#contents);
+    if (webviewTag) new WebViews(this.#contents, this);
     this.#listen(this.#contents);
     windowList.add(this);
     if (this.#frame.state.isShown) windowList.focus(this);

@@ -221,6 +221,16 @@ test('a dialog of a page names its host', async () => {
   );
 });
 
+test('a page that opens one dialog after the other can be stopped', async () => {
+  const { guest } = await (await openEmbeddedBrowser()).open('http://evil.example/');
+  const show = vi.spyOn(dialog, 'showMessageBox').mockImplementation(async (...args) => {
+    const { checkboxLabel } = args.at(-1) as Electron.MessageBoxOptions;
+    return { response: 0, checkboxChecked: checkboxLabel !== undefined };
+  });
+  await guest.executeJavaScript(`for (let i = 0; i < 9; i += 1) alert('Buy!'); 0`);
+  expect(show).toHaveBeenCalledTimes(2);
+});
+
 test('a page with unsaved input is left only if the user agrees', async () => {
   const browser = await openEmbeddedBrowser();
   const { guest } = await browser.open('http://evil.example/');
