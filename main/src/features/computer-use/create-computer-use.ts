@@ -8,6 +8,7 @@ import type { NotificationGate } from '../../core/shell/notification-gate.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { createAccessPolicy } from './access/access-policy.ts';
 import { displays } from './displays.ts';
+import type { GetDriver } from './driver/computer-driver.ts';
 import { computerPlatform } from './driver/computer-platform.ts';
 import { createComputerDriver } from './driver/create-computer-driver.ts';
 import { createComputerUseHandlers } from './handlers.ts';
@@ -32,9 +33,11 @@ export interface ComputerUseOptions {
 
 /** Lets the agent use other desktop applications. */
 export function createComputerUse(options: ComputerUseOptions) {
+  const { settings, processes } = options;
+  const { getDriver, close } = createComputerDriver({ processes, settings });
   let service: ComputerUseService | undefined;
   const getService = () => {
-    service ??= createService(options);
+    service ??= createService(options, getDriver);
     return service;
   };
   return {
@@ -43,21 +46,23 @@ export function createComputerUse(options: ComputerUseOptions) {
       createComputerUseHandlers({
         service: getService,
         async projectsOf(window) {
-          if (!options.settings.pcToolsEnabled) return NO_PROJECTS;
+          if (!settings.pcToolsEnabled) return NO_PROJECTS;
           const projectPath = window && options.windowManager.getProjectPathForWindow(window);
           return findProjects(projectPath, (limit) => options.projectService.getRecentProjects(limit));
         },
       }),
     ],
-    dispose: () => service?.dispose(),
+    async dispose() {
+      service?.dispose();
+      await close();
+    },
   } satisfies Feature;
 }
 
-function createService(options: ComputerUseOptions): ComputerUseService {
+function createService(options: ComputerUseOptions, driver: GetDriver): ComputerUseService {
   const { settings, configService: config, processes, notificationGate, windowManager } = options;
   const { translate } = options.i18nService;
   const platform = computerPlatform(settings);
-  const driver = createComputerDriver({ processes, settings });
   const access = createAccessPolicy({ config, driver, platform: platform ?? 'mac' });
   const overlay = new ComputerUseOverlay({ translate, appWindows: () => windowManager.getAllWindows() });
   return new ComputerUseService({

@@ -172,7 +172,8 @@ export interface ComputerDriver {
   raise(pid: number, index: number): Promise<boolean>;
   moveWindow(pid: number, index: number, x: number, y: number): Promise<boolean>;
   office(request: Record<string, unknown>): Promise<Record<string, unknown>>;
-  close(): void;
+  /** The next call starts the helper program again. */
+  close(): Promise<void>;
 }
 
 /** Starts the helper program when it is first needed. */

@@ -20,11 +20,11 @@ test.runIf(process.platform === 'linux')(
   async () => {
     vi.stubEnv('TMPDIR', folder);
     const processes = new Processes();
-    const unnamed = createComputerDriver({ processes, settings: { computerUseHelper: '' } });
+    const { getDriver: unnamed } = createComputerDriver({ processes, settings: { computerUseHelper: '' } });
     await expect(unnamed()).rejects.toThrow('unsupported_platform');
 
     const computerUseHelper = join(folder, 'helper');
-    const getDriver = createComputerDriver({ processes, settings: { computerUseHelper } });
+    const { getDriver } = createComputerDriver({ processes, settings: { computerUseHelper } });
     await expect(getDriver()).rejects.toThrow(`helper_missing: ${computerUseHelper}`);
     writeFileSync(computerUseHelper, '');
     await expect(getDriver()).rejects.toMatchObject({ code: 'helper_missing' });

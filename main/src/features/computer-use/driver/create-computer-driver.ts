@@ -16,14 +16,21 @@ export interface ComputerDriverOptions {
 }
 
 /** All callers share one driver. If its creation fails, the next call tries again. */
-export function createComputerDriver(options: ComputerDriverOptions): GetDriver {
+export function createComputerDriver(options: ComputerDriverOptions) {
   let creation: Promise<ComputerDriver> | undefined;
-  return () => {
+  const getDriver: GetDriver = () => {
     creation ??= create(options).catch((error) => {
       creation = undefined;
       throw error;
     });
     return creation;
+  };
+  return {
+    getDriver,
+    async close(): Promise<void> {
+      const driver = await creation?.catch(() => undefined);
+      await driver?.close();
+    },
   };
 }
 

@@ -1,5 +1,7 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { Processes, type RunningProcess } from '#main/core/processes/processes.ts';
 import { createHelperBridge } from './helper-bridge.ts';
 import type { ScriptedRequest } from './testing/scripted-helper.ts';
@@ -98,6 +100,23 @@ test('when the program exits, its last answer arrives, other requests fail, and 
   const closed = call('ax');
   close();
   await expect(closed).rejects.toMatchObject(exited);
+});
+
+test('a program can put back what it has switched off before it ends, unless it hangs', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'helper-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const { call, close, started } = startBridge();
+  const atEnd = join(folder, 'put-back');
+  await call('type', { answer: {}, atEnd });
+  await close();
+  expect([existsSync(atEnd), started[0]?.hasExited]).toEqual([true, true]);
+
+  const hanging = createHelperBridge('', {
+    start: (_path, _args, options) =>
+      processes.start(process.execPath, ['--eval', 'setInterval(() => {}, 1e6)'], options),
+  });
+  const typing = hanging.call('type');
+  await Promise.all([hanging.close(), expect(typing).rejects.toMatchObject({ code: 'helper_exited' })]);
 });
 
 test('a program that exits before it has read a request fails it', async () => {

@@ -12,13 +12,17 @@ export type HelperAnswer = Record<string, unknown>;
 export interface HelperBridge {
   /** Fails with a `HelperError`. */
   call(cmd: string, args?: object, timeoutMs?: number): Promise<HelperAnswer>;
-  close(): void;
+  /** Resolves once the program has ended. */
+  close(): Promise<void>;
 }
 
 const TIME_LIMIT_MS = 20_000;
 
 /** After the program has exited, its last answers may still arrive within this time. */
 const LAST_ANSWERS_MS = 200;
+
+/** On a Mac the program gives the user's input method back a second after the last keys. */
+const END_WITHIN_MS = 2_000;
 
 /**
  * Exchanges lines of JSON with a helper program. The program is started by the first request, and again by the next
@@ -39,7 +43,7 @@ export function createHelperBridge(path: string, processes: Pick<Processes, 'sta
       current ??= start();
       return current.request({ ...args, cmd, id: ++lastId }, timeoutMs);
     },
-    close: () => current?.kill(),
+    close: async () => current?.end(),
   };
 }
 
@@ -75,6 +79,15 @@ class HelperProcess {
       () => {},
     );
     return promise;
+  }
+
+  async end(): Promise<void> {
+    this.#forget();
+    const started = await this.#started.catch(() => undefined);
+    started?.child.stdin?.end();
+    const timer = setTimeout(() => this.kill(), END_WITHIN_MS);
+    await started?.exited;
+    clearTimeout(timer);
   }
 
   kill(): void {

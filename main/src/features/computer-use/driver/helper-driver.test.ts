@@ -19,7 +19,7 @@ function driverWith(answer: HelperAnswer | ((args: Record<string, unknown>) => H
     typeof answer === 'function' ? answer(args as Record<string, unknown>) : answer,
   );
   const tempFile = () => join(folder, 'picture.png');
-  const driver = createHelperDriver({ platform: 'windows', bridge: { call, close() {} }, tempFile });
+  const driver = createHelperDriver({ platform: 'windows', bridge: { call, async close() {} }, tempFile });
   return { call, driver };
 }
 

@@ -354,7 +354,7 @@ export class SimulatedDesktop {
       office: async () => {
         throw new HelperError('unknown_command', 'office');
       },
-      close: () => {},
+      close: async () => {},
     };
   }
 }

@@ -1,6 +1,6 @@
 /**
  * A helper program for tests. Each request says how it is handled: answered at once or later, in pieces, with an
- * error, after invalid output, not at all, or by exiting.
+ * error, after invalid output, not at all, or by exiting. Before the program ends, it may have something to put back.
  */
 import { writeFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
@@ -15,12 +15,16 @@ export interface ScriptedRequest {
   /** The answer waits until a request with this `id` has come. */
   after?: number;
   exit?: boolean;
+  /** A file that is written a moment after the input has ended. */
+  atEnd?: string;
 }
 
+let lastFile: string | undefined;
 const held = new Map<number, () => Promise<void>>();
 
 async function handle(request: ScriptedRequest & { id: number }): Promise<void> {
-  const { id, noise, answer, inPieces, after, exit } = request;
+  const { id, noise, answer, inPieces, after, exit, atEnd } = request;
+  lastFile = atEnd;
   if (after !== undefined) {
     held.set(after, () => handle({ ...request, after: undefined }));
     return;
@@ -42,3 +46,7 @@ async function handle(request: ScriptedRequest & { id: number }): Promise<void> 
 }
 
 for await (const line of createInterface({ input: process.stdin })) await handle(JSON.parse(line));
+if (lastFile) {
+  await sleep(300);
+  writeFileSync(lastFile, '');
+}

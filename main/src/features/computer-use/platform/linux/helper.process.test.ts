@@ -22,9 +22,9 @@ describe.skipIf(!hasDesktopPrograms())('on a Linux desktop', () => {
   beforeEach(() => {
     driver = desktop.connectHelper().driver;
   });
-  afterEach(() => {
+  afterEach(async () => {
     for (const notes of opened.splice(0)) notes.close();
-    driver.close();
+    await driver.close();
   });
 
   async function open({ id = 'notes.exe', document = '' } = {}): Promise<Notes> {
@@ -125,7 +125,7 @@ describe.skipIf(!hasDesktopPrograms())('on a Linux desktop', () => {
   test('applications stay open when the helper ends, and the next helper releases pressed keys', async () => {
     const notes = await open();
     await desktop.display.hold('Control_L');
-    driver.close();
+    await driver.close();
     await notes.type('n');
     expect(await notes.text()).toBe('n');
   });
