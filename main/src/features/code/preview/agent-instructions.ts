@@ -26,6 +26,7 @@ const SANDBOXED = `- Work only in the project folder. Writes outside of it are b
 `;
 
 const UNSANDBOXED = `- There is no operating-system sandbox, and the user approves every command one by one. Keep commands small, explain them and do not chain them.
+- Where PowerShell may run no scripts, add \`.cmd\` to the name of a command: \`torvan-preview.cmd\`, \`npm.cmd\`.
 - Work only inside the project folder. Never touch anything outside of it, nor the personal folders (pictures, documents, desktop, downloads, OneDrive, other drives), and never search whole drives.
 - Never read credentials (\`.ssh\`, \`.aws\`, browser profiles, \`.env\` files), and never change system settings, the registry, services or scheduled tasks.
 - Outbound traffic is expected to go through an allow-list proxy. Package registries work: npm, yarn, pnpm, PyPI, GitHub, the Rust crate registry and Go modules.

@@ -27,7 +27,10 @@ export async function installPreviewCommand(
   const command = join(binDir, 'torvan-preview');
   await writeFile(command, shellScript(platform === 'win32' ? 'curl' : '/usr/bin/curl'));
   await chmod(command, 0o755);
-  if (platform === 'win32') await writeFile(`${command}.cmd`, WINDOWS_SCRIPT);
+  if (platform === 'win32') {
+    await writeFile(`${command}.cmd`, CMD_SCRIPT);
+    await writeFile(`${command}.ps1`, POWERSHELL_SCRIPT);
+  }
   await writeFile(join(settings, 'AGENTS.md'), agentInstructions({ sandboxed }));
   return { binDir, env: { TORVAN_PREVIEW_CONTROL: controlUrl, TORVAN_PREVIEW_TOKEN: token } };
 }
@@ -38,9 +41,19 @@ const shellScript = (curl: string) => `#!/bin/sh
 exec ${curl} -sS --max-time 20 -X POST -H "x-torvan-token: $TORVAN_PREVIEW_TOKEN" --data-raw "\${1:-}" "$TORVAN_PREVIEW_CONTROL"
 `;
 
-const WINDOWS_SCRIPT = [
+const CMD_SCRIPT = [
   '@echo off',
   'rem Torvan Code: open a page in the in-app preview panel.',
   '"%SystemRoot%\\System32\\curl.exe" -sS --max-time 20 -X POST -H "x-torvan-token: %TORVAN_PREVIEW_TOKEN%" --data-raw "%~1" "%TORVAN_PREVIEW_CONTROL%"',
+  '',
+].join('\r\n');
+
+// PowerShell prefers it to the other one, to which it would pass `R&D.html` without quotes: the name of a file, and then a
+// command. An empty argument would get lost on the way to a program.
+const POWERSHELL_SCRIPT = [
+  '# Torvan Code: open a page in the in-app preview panel.',
+  "$target = if ($args) { '--data-raw', [string]$args[0] }",
+  '& "$env:SystemRoot\\System32\\curl.exe" -sS --max-time 20 -X POST -H "x-torvan-token: $env:TORVAN_PREVIEW_TOKEN" @target $env:TORVAN_PREVIEW_CONTROL',
+  'exit $LASTEXITCODE',
   '',
 ].join('\r\n');
