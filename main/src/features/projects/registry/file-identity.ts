@@ -4,6 +4,7 @@ import { userFiles } from '../../../core/user-files/user-files.ts';
 export interface FileIdentity {
   /** As a signed 64-bit integer, like SQLite's. */
   inode: bigint | null;
+  /** Null where the system can't tell, for instance while the folder is renamed. */
   volumeId: string | null;
 }
 
@@ -13,5 +14,8 @@ export async function readFileIdentity(folderPath: string): Promise<FileIdentity
   if (kind !== 'folder') {
     throw Object.assign(new Error(`ENOTDIR: not a directory, stat '${folderPath}'`), { code: 'ENOTDIR' });
   }
-  return { inode: inode === 0n ? null : BigInt.asIntN(64, inode), volumeId: String(volumeId) };
+  return {
+    inode: inode === 0n ? null : BigInt.asIntN(64, inode),
+    volumeId: volumeId === 0n ? null : String(volumeId),
+  };
 }

@@ -42,7 +42,7 @@ export class ProjectRepository {
       WHERE project_id = :projectId AND user_id = :userId
     `);
     this.#updateInode = db.prepare(`
-      UPDATE project SET inode = :inode, volume_id = :volumeId
+      UPDATE project SET inode = :inode, volume_id = coalesce(:volumeId, iif(inode = :inode, volume_id, NULL))
       WHERE project_id = :projectId AND user_id = :userId AND folder_path = :folderPath
     `);
     this.#touch = db.prepare(`
@@ -78,7 +78,10 @@ export class ProjectRepository {
     this.#updateFolderPath.run({ ...project });
   }
 
-  /** Does nothing if the path of the project has changed in the meantime. */
+  /**
+   * Does nothing if the path of the project has changed in the meantime. The same folder keeps its volume if that is
+   * unknown at the moment.
+   */
   updateInode(project: ProjectPlace): void {
     this.#updateInode.run({ ...project });
   }
