@@ -168,6 +168,7 @@ function createStore({ admission, windowManager }: EarlyServices) {
   const configRepository = new ConfigRepository(localDb);
   assignToAccounts(localDb, app.getPath('userData'));
   const configService = new ConfigService(configRepository, admission);
+  if (localDb.replacement?.hasLosses) configService.set('sync.rulesLostAt', Date.now());
   return {
     services: {
       localDb,
@@ -180,7 +181,7 @@ function createStore({ admission, windowManager }: EarlyServices) {
         showsSettings: (page) => windowManager.typeOf(page) === 'workspace',
       }),
     ],
-    dispose: () => localDb.db.close(),
+    dispose: () => localDb.close(),
   } satisfies Feature;
 }
 

@@ -36,8 +36,8 @@ beforeEach(() => {
   userData = mkdtempSync(path.join(tmpdir(), 'sign-in-'));
   app = startApplication();
 });
-afterEach(() => {
-  app.close();
+afterEach(async () => {
+  await app.close();
   rmSync(userData, { recursive: true });
 });
 
@@ -103,9 +103,9 @@ function startApplication() {
         } as never),
     },
   });
-  const close = () => {
+  const close = async () => {
     keyStore.close();
-    localDb.db.close();
+    await localDb.close();
   };
   return {
     session,
@@ -124,8 +124,8 @@ function startApplication() {
   };
 }
 
-function restartApplication(): void {
-  app.close();
+async function restartApplication(): Promise<void> {
+  await app.close();
   app = startApplication();
 }
 
@@ -179,7 +179,7 @@ test('a sign-in survives a restart, and its tokens are stored encrypted only', a
   expect(tokens.flatMap(filesWith)).toEqual([]);
   expect(filesWith('fallback:v1:')).not.toEqual([]);
 
-  restartApplication();
+  await restartApplication();
   expect(await app.authService.getAuthenticated()).toBe(false);
   await app.authService.loadTokenFromVault();
   expect(await app.authService.getAuthenticated()).toBe(true);
@@ -210,7 +210,7 @@ test('an unresponsive service does not block', async () => {
 
 test('ten requests after a restart restore the sign-in once', async () => {
   await signIn();
-  restartApplication();
+  await restartApplication();
   const restore = vi.spyOn(app.tokenVault, 'getCookies');
   const calls = Array.from({ length: 10 }, () => app.apiClient.get('/users/survey'));
   expect(await Promise.all(calls)).toEqual(Array(10).fill({ total_count: 1 }));
@@ -234,7 +234,7 @@ test('signing out leaves nothing behind', async () => {
   expect(app.authService.userId).toBeUndefined();
   expect(app.session).toMatchObject({ stored: new Map(), flushed: true });
   expect(app.traces).toEqual(new Set());
-  restartApplication();
+  await restartApplication();
   await expect(app.authService.loadTokenFromVault()).rejects.toMatchObject({
     code: ['Auth', 'RefreshTokenMissing'],
   });
@@ -278,7 +278,7 @@ describe('a link with Google tokens', () => {
     const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
     await app.authCommands.startGoogleOAuth();
     const [address = ''] = openExternal.mock.lastCall ?? [];
-    restartApplication();
+    await restartApplication();
     await app.links.handleGoogleOAuthSuccess(await signInInBrowser(address, 'google@example.com'));
     expect(app.sent).toEqual(['window auth', 'survey']);
     expect(app.authService.userId).toBeTypeOf('number');

@@ -55,6 +55,7 @@ export interface ProjectRuntime {
   /** Rejects where the file can't be read at present. */
   hasContent(path: string, hash: string): Promise<boolean>;
   findPaths(hashes: readonly string[]): Promise<string[]>;
+  holdUploads(areHeld: boolean): void;
   /** Resolves once nothing of it goes on any more. */
   close(): Promise<void>;
 }
@@ -138,6 +139,7 @@ export function startProjectRuntime(
       return false;
     },
     findPaths: (hashes) => folder.findPaths(hashes),
+    holdUploads: (areHeld) => jobManager.holdUploads(areHeld),
     async close() {
       closing.abort();
       await flow.stop();

@@ -166,6 +166,46 @@ test('files that wait for the service go on as soon as it is known to be back', 
   await outage.close();
 });
 
+test('nothing is uploaded after rules were lost until its user agrees, and then nothing that is excluded by then', async () => {
+  const announced: unknown[] = [];
+  const restored = startTestSync({
+    apiBaseUrl: 'http://service',
+    async fetch(_url, { method, body }) {
+      if (method === 'GET') return Response.json([]);
+      announced.push(JSON.parse(`${body}`));
+      return never;
+    },
+    userDataPath: place,
+    configService: config,
+    projectService: { getProjectId: () => PROJECT },
+    windowManager: {
+      getWorkspaceWindows: () => [window.asBrowserWindow],
+      getProjectPathForWindow: () => docs,
+    },
+  });
+  onTestFinished(() => restored.close());
+  const docs = join(place, 'docs');
+  const window = show(docs);
+  config.set('sync.rulesLostAt', 5);
+  await restored.service.start(PROJECT, docs);
+  const stages = () =>
+    Object.assign(
+      {},
+      ...window.webContents.sent
+        .filter(([channel]) => channel === 'docSync:jobProgress')
+        .map(([, update]) => (update as { updates: object }).updates),
+    );
+  await expect.poll(stages).toEqual({ 'a.pdf': 'upload_queued', [join('plans', 'b.pdf')]: 'upload_queued' });
+  expect(await restored.service.getAnyBusyState()).toMatchObject({ hasLocalJobs: false });
+  config.set(`project.${PROJECT}.excludePatterns`, ['plans/**']);
+  await expect.poll(() => treesOf(window).at(-1)?.[1]).toEqual(['a.pdf']);
+  expect(announced).toEqual([]);
+  config.set(`project.${PROJECT}.uploadsAgreedAfter`, 5);
+  await expect.poll(() => announced.length).toBe(1);
+  expect(JSON.stringify(announced)).toContain('a.pdf');
+  expect(JSON.stringify(announced)).not.toContain('b.pdf');
+});
+
 test('quitting would cut off what is being uploaded, whatever else goes on', async () => {
   await sync.service.start(PROJECT, join(place, 'docs'));
   await sync.service.start(PROJECT + 1, join(place, 'docs', 'plans'));

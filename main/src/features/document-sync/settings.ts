@@ -1,4 +1,4 @@
-import { SMALLEST_POLLING_INTERVAL_SEC } from '#shared/settings/user-settings.ts';
+import { areUploadsHeld, SMALLEST_POLLING_INTERVAL_SEC } from '#shared/settings/user-settings.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
 import type { FileFilter } from './cycle/request.ts';
 
@@ -20,10 +20,20 @@ export function resolveFileFilter(config: Config, projectId: number): FileFilter
   return { include: patternsOf('include'), exclude: patternsOf('exclude') };
 }
 
+/** Whether documents stay here until the user has looked at the rules, some of which may be lost. */
+export function resolveUploadsHeld(config: Config, projectId: number): boolean {
+  return areUploadsHeld(
+    config.get('sync.rulesLostAt'),
+    config.get(`project.${projectId}.uploadsAgreedAfter`),
+  );
+}
+
 /** Which project a setting is for; "all" for those of every project, none when it means nothing here. */
 export function projectOfSetting(key: string): number | 'all' | undefined {
   const [, scope, projectId] =
-    /^(sync|project\.(\d+))\.(?:pollingIntervalSec|includePatterns|excludePatterns)$/.exec(key) ?? [];
+    /^(sync|project\.(\d+))\.(?:pollingIntervalSec|includePatterns|excludePatterns|uploadsAgreedAfter)$/.exec(
+      key,
+    ) ?? [];
   if (scope === 'sync') return 'all';
   return projectId === undefined ? undefined : Number(projectId);
 }

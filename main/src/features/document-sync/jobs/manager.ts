@@ -45,10 +45,15 @@ export class DocumentSyncJobManager {
   }
 
   /**
-   * Whether quitting would interrupt a job. While the service is unreachable, no job makes progress anyway.
+   * Whether quitting would interrupt a job. While the service is unreachable or uploads are held, no job makes progress anyway.
    */
   get hasLocalWork(): boolean {
-    return this.#jobs.hasLocalWork && !this.#runner.isServiceAway;
+    return this.#jobs.hasLocalWork && !this.#runner.isServiceAway && !this.#runner.areUploadsHeld;
+  }
+
+  holdUploads(areHeld: boolean): void {
+    this.#runner.areUploadsHeld = areHeld;
+    this.#runner.wake();
   }
 
   /** Replaces the known files by those of a new scan. Jobs of files that are gone are cancelled. */

@@ -53,6 +53,8 @@ export class JobRunner {
   #failedFilesTimer: NodeJS.Timeout | undefined;
   /** As the latest upload has found it, or whoever knows it to be back. */
   isServiceAway = false;
+  /** Files are read, and wait for their upload. */
+  areUploadsHeld = false;
 
   constructor(jobs: ProjectJobs, needs: JobRunnerNeeds) {
     this.#jobs = jobs;
@@ -80,6 +82,7 @@ export class JobRunner {
   }
 
   #startNext(lane: Lane): boolean {
+    if (lane === 'upload' && this.areUploadsHeld) return false;
     const next = this.#jobs.inFlight(lane) < MAX_IN_FLIGHT[lane] && this.#jobs.takeNext(lane);
     if (!next) return false;
     this.#needs.background.start(lane === 'hash' ? this.#hash(next) : this.#upload(next));
