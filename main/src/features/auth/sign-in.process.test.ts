@@ -81,7 +81,7 @@ function startApplication() {
     lastAccount: new LastAccount(localDb),
     settings,
     openApplication,
-    saveWindows: async () => {},
+    prepareSignIn: async () => true,
   });
   const focusApplication = vi.fn();
   const links = new AuthLinkHandlers({
