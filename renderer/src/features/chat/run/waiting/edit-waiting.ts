@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import { type ComposerContent, composers } from '#renderer/features/composer/composer.ts';
+import { type ComposerContent, composers, textOf } from '#renderer/features/composer/composer.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { attachStored, uploadAgain } from '../../input/attach-images.ts';
 import type { WaitingQuestion } from './waiting-questions.ts';
@@ -23,6 +23,15 @@ export function editWaiting({ id, runId, document, question }: WaitingQuestion):
   });
   attachStored(composer, question.images);
   composer.requestFocusAtEnd();
+}
+
+/** As a question is to be stored: what was changed in the field so far is its user's to send. */
+export function withEdits(waiting: WaitingQuestion): WaitingQuestion {
+  if (pageStore.get(editedWaitingAtom)?.id !== waiting.id) return waiting;
+  const document = pageStore.get(composer.documentAtom);
+  const content = textOf(document).trim();
+  if (content === '' || content === waiting.question.content) return waiting;
+  return { ...waiting, document, question: { ...waiting.question, content }, state: 'unsent' };
 }
 
 /** Ends editing and restores the text that was in the field before. */

@@ -15,7 +15,7 @@ import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { chatRunsAtom, newChatId } from '../chat-runs.ts';
 import { takeEarlierDrafts } from './earlier-drafts.ts';
-import { editedWaitingAtom } from './edit-waiting.ts';
+import { editedWaitingAtom, withEdits } from './edit-waiting.ts';
 import { showTyped, type TypedQuestions, typedQuestions, typedQuestionsSchema } from './typed-questions.ts';
 import { addWaiting, type WaitingQuestion, waitingQuestionsAtom } from './waiting-questions.ts';
 
@@ -103,7 +103,7 @@ export function keepQuestions(): () => void {
     const changed = [...ids].flatMap((id): Change | [] => {
       const unsent = {
         typed: id === fieldsOf ? typedQuestions() : undefined,
-        waiting: waiting.get(id) ?? [],
+        waiting: (waiting.get(id) ?? []).map(withEdits),
       };
       const text = unsentRecord.toText(unsent);
       const kept = keptOf(id);
