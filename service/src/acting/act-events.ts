@@ -73,8 +73,10 @@ export async function* actEvents(
   };
 
   const { done, answers } = tools;
+  const steps = acts.map(({ said }) => wording.asSaid(said));
   for (const [i, act] of acts.entries()) {
-    const step = wording.asSaid(act.said);
+    const step = steps[i] ?? '';
+    yield* tellPlan(steps, i, 'in_progress');
     if (acts.length > 1) tools.part = { id: `${i}`, title: shortened(step) };
     actStore.keep(taskId, { done, step });
     try {
@@ -84,13 +86,21 @@ export async function* actEvents(
       const isMisread = error instanceof NotFound && done.length + answers.length === 0;
       // Documents can't be meant once the application was found and is to do something.
       const isAppFound = desktop.window !== undefined && !/^(?:tell|show|find|search)$/.test(act.kind);
-      if (isMisread && !isSure && !isAppFound) return false;
+      if (isMisread && !isSure && !isAppFound) {
+        yield* tellPlan([]);
+        return false;
+      }
+      yield* tellPlan(steps, i, 'blocked');
       yield* tools.showFailure(step);
       yield [...answers, texts.stopped(done, step, error.message)].join('\n\n');
       return true;
     }
   }
-  if (tools.isAnswerMissing && !isSure && done.length === 0) return false;
+  if (tools.isAnswerMissing && !isSure && done.length === 0) {
+    yield* tellPlan([]);
+    return false;
+  }
+  yield* tellPlan(steps);
   // An answer that was read from a page need not mention that the page was opened.
   const isOnlyOpened = acts.every(({ kind }) => kind === 'open' || kind === 'tell' || kind === 'find');
   const told = done.length === 0 || (answers.length > 0 && isOnlyOpened) ? [] : [texts.finished(done)];
@@ -98,6 +108,20 @@ export async function* actEvents(
   const asked = openQuestion ? [texts.isAsked(openQuestion.text, openQuestion.replies)] : [];
   yield [...told, ...answers, ...asked].join('\n\n');
   return true;
+}
+
+/** A command of a single step needs no plan. All steps up to the current one are done; without one, all are. */
+function* tellPlan(
+  steps: readonly string[],
+  current = steps.length,
+  state: 'in_progress' | 'blocked' = 'in_progress',
+): Generator<RunEvent> {
+  if (steps.length === 1) return;
+  const items = steps.map((step, i) => {
+    const title = shortened(step.charAt(0).toUpperCase() + step.slice(1));
+    return { title, status: i < current ? 'completed' : i === current ? state : 'pending' } as const;
+  });
+  yield { type: 'plan', plan: { kind: 'steps', items } };
 }
 
 const pronoun = /^(?:(?:it|that|this)(?: again)?|again|다시|그거|그것|이거|이것)?$/i;

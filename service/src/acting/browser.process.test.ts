@@ -345,6 +345,14 @@ test('no further step is tried after the user has declined one', async () => {
     { tool: 'browser_navigate', status: 'completed', detail: 'lab.example.com' },
     { tool: 'browser_click', status: 'failed', detail: 'Services', step: { title: 'click Services' } },
   ]);
+  expect(message.plan).toEqual({
+    kind: 'steps',
+    items: [
+      { title: 'Open lab.example.com', status: 'completed' },
+      { title: 'Click Services', status: 'blocked' },
+      { title: 'Click Certificates', status: 'pending' },
+    ],
+  });
 });
 
 test('a button is found that appears late, at the end of a long page and with an outdated ref', async () => {

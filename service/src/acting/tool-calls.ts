@@ -48,6 +48,11 @@ export class ToolCalls {
     else this.#wait(call, report.status);
   }
 
+  /** Whether the user has to decide before the task goes on. */
+  isUserAsked(taskId: string): boolean {
+    return [...this.#calls.values()].some((call) => call.taskId === taskId && call.askedAt !== undefined);
+  }
+
   #wait(call: Call, state: keyof typeof timeLimitsMs): void {
     this.#endWait(call);
     if (state === 'awaiting_user') call.askedAt = performance.now();

@@ -1,5 +1,5 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
-import type { Citation } from '#shared/service-api/conversations.ts';
+import type { AnswerMode, Citation } from '#shared/service-api/conversations.ts';
 import type { CalculationResponse } from '#shared/service-api/tool-responses.ts';
 import type { Passage } from '../processing/types.ts';
 import type { Section } from './read-section.ts';
@@ -22,6 +22,8 @@ export interface Question {
   earlierQuestions: readonly string[];
   language: LanguageCode;
   wishes?: Wishes;
+  /** How much work the answer is worth; `standard` by default. */
+  mode?: AnswerMode;
   /** Where the answer may come from. */
   documents: DocumentList;
   /** These very documents were asked for, to be summed up or compared as a whole where nothing in them stands out. */

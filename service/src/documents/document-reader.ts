@@ -2,8 +2,10 @@ import { join } from 'node:path';
 import type { HeapInfo } from 'node:v8';
 import { Piscina } from 'piscina';
 import type { Excerpt } from '#shared/service-api/evidence.ts';
+import type { CitedOrder } from '../processing/excerpts/read-cited.ts';
 import type { ExcerptOrder } from '../processing/excerpts/read-excerpt.ts';
-import type { Picture, PictureFile } from '../processing/shrink-picture.ts';
+import type { CitedPage, PagesOrder, PictureOrder } from '../processing/readers/pdf-pages.ts';
+import type { Picture } from '../processing/shrink-picture.ts';
 import type { DocumentFile } from '../processing/types.ts';
 import type { ReadDocument } from './reading-thread.ts';
 
@@ -56,6 +58,19 @@ export class DocumentReader {
     return this.#run('shrinkPicture', { path, mediaType }, signal);
   }
 
+  /** Reads anew what stands at cited places, one text for each. */
+  readCited(order: CitedOrder, signal: AbortSignal): Promise<string[]> {
+    return this.#run('readCited', order, signal);
+  }
+
+  findOnPages(order: PagesOrder, signal: AbortSignal): Promise<CitedPage[]> {
+    return this.#run('findOnPages', order, signal);
+  }
+
+  drawPdfPage(order: PictureOrder, signal: AbortSignal): Promise<void> {
+    return this.#run('drawPdfPage', order, signal);
+  }
+
   close(): Promise<void> {
     clearInterval(this.#watch);
     return this.#threads.destroy();
@@ -72,7 +87,7 @@ export class DocumentReader {
     }
   }
 
-  #run(name: string, order: DocumentFile | ExcerptOrder | PictureFile, signal: AbortSignal) {
+  #run(name: string, order: object, signal: AbortSignal) {
     return this.#threads.run(order, {
       name,
       signal: AbortSignal.any([signal, AbortSignal.timeout(TIME_LIMIT_MS)]),

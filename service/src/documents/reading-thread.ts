@@ -29,5 +29,7 @@ export async function readText(file: DocumentFile): Promise<string> {
   return passages.map(({ text }) => text).join('\n');
 }
 
+export { readCited } from '../processing/excerpts/read-cited.ts';
 export { readExcerpt } from '../processing/excerpts/read-excerpt.ts';
+export { drawPdfPage, findOnPages } from '../processing/readers/pdf-pages.ts';
 export { shrinkPicture } from '../processing/shrink-picture.ts';

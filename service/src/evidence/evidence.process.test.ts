@@ -60,6 +60,24 @@ test.each([
   expect(citedIn(evidence)).toContain(cited);
 });
 
+test('shows the cited page of a PDF as a picture, and where on it the passage stands', async () => {
+  const project = await createProject(client);
+  const filename = 'Distribution agreement.pdf';
+  const content = await readFile(new URL(`../../samples/UK office/${filename}`, import.meta.url));
+  await addDocuments(client, project, [{ filename, content, content_type: 'application/pdf' }]);
+  const address = await cite(project, 'How long is the notice to end the agreement?');
+  await leaveOut(project);
+  const { pages }: Evidence = (await client.get(`${address}?pages=true`)).body;
+  expect(pages).toMatchObject([{ page_number: 2, regions: [{}, {}] }]);
+  const [{ y = 0, height = 0 } = {}] = pages?.[0]?.regions ?? [];
+  // The passage begins the page.
+  expect(y).toBeLessThan(0.1);
+  expect(height).toBeGreaterThan(0.005);
+  const picture = await client.fetch(pages?.[0]?.image_url ?? '');
+  expect(Buffer.from(await picture.arrayBuffer()).toString('latin1', 1, 4)).toBe('PNG');
+  expect((await client.get(`${address}/pages/1`)).status).toBe(404);
+});
+
 test('shows each place of what was calculated from several', async () => {
   const project = await createProject(client);
   const table = [

@@ -15,16 +15,19 @@ import { withoutTags } from '../conversations/tags.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
 import type { Block } from '../processing/markup-blocks.ts';
 import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
+import { type CheckNeeds, checkEvents } from './check-events.ts';
 import { type DatabaseNeeds, databaseEvents } from './database-events.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { Dialogue } from './question/dialogue.ts';
 import { findListed } from './question/listed.ts';
+import { questionsIn } from './question/questions-in.ts';
 import { draftOf, fileOf, readWish } from './question/wish.ts';
 import { type ReadingNeeds, readingEvents } from './reading-events.ts';
+import { taskEvents } from './task-events.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
 
-export interface DocumentNeeds extends FileNeeds, CanvasNeeds, ReadingNeeds, DatabaseNeeds {
+export interface DocumentNeeds extends FileNeeds, CanvasNeeds, ReadingNeeds, CheckNeeds, DatabaseNeeds {
   documents: DocumentStore;
   index: AnswerThreads;
   artifactStore: ArtifactStore;
@@ -76,6 +79,7 @@ export async function* documentEvents(
       earlierQuestions: asked,
       language: request.language,
       wishes,
+      mode: request.answer_mode,
       documents: isChosen ? chosen : candidates,
       namesDocuments: isChosen || tagged.length > 0,
       unread: needs.documents.countUnread(projectId, request.files),
@@ -83,9 +87,20 @@ export async function* documentEvents(
     };
     isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter && !draft?.opening);
     const isPlain = !file && !draft && !onlySure && !isChosen && !context && tagged.length === 0;
-    citations = isPlain
-      ? yield* quoteWithDatabases(needs, turn, wanted, signal)
-      : yield* quote(needs, turn, wanted, isSaid, signal);
+    if (isPlain) {
+      const answer = (one: string, before: readonly string[] = []) =>
+        quoteWithDatabases(
+          needs,
+          turn,
+          { ...wanted, question: one, earlierQuestions: [...asked, ...before] },
+          signal,
+        );
+      const questions = questionsIn(wanted.question);
+      if (questions.length > 1) yield* taskEvents(questions, answer);
+      else yield* answer(wanted.question);
+      return;
+    }
+    citations = yield* quote(needs, turn, wanted, isSaid, signal);
   }
   const sources: Sources =
     citations.length > 0
@@ -150,6 +165,7 @@ export async function* quoteDocuments(
     earlierQuestions: [],
     language: request.language,
     wishes,
+    mode: request.answer_mode,
     documents: needs.documents.readable(projectId, request.files),
     unread: needs.documents.countUnread(projectId, request.files),
     onlySure: true,
@@ -159,20 +175,28 @@ export async function* quoteDocuments(
   return citations.map(({ highlight_quotes }) => highlight_quotes.join(', '));
 }
 
-/** Business databases answer beside the documents, or in place of those that only come close. */
+/**
+ * Business databases answer beside the documents, or in place of those that only come close. Tells whether there was an
+ * answer.
+ */
 async function* quoteWithDatabases(
   needs: DocumentNeeds,
   turn: Turn,
   asked: Question,
   signal: AbortSignal,
-): AsyncGenerator<Said, Citation[]> {
+): AsyncGenerator<Said, boolean> {
   const language = languageOf(asked);
   const listed = findListed(asked.question, turn.earlier, language);
-  if (listed?.kind === 'told')
-    return yield* tellFound(needs, turn, listed.parts, { isAlwaysSaid: true }, signal);
+  if (listed?.kind === 'told') {
+    yield* tellFound(needs, turn, listed.parts, { isAlwaysSaid: true }, signal);
+    return true;
+  }
   const { kind, ...about } = listed ?? {};
   const question = { ...asked, ...about, ...(kind && { earlierQuestions: [] }) };
-  if (kind === 'ranked') return yield* quote(needs, turn, question, true, signal);
+  if (kind === 'ranked') {
+    yield* quote(needs, turn, question, true, signal);
+    return true;
+  }
   const found = yield* search(needs, turn, question, signal);
   // What a database has listed, it also knows more of.
   const isAnswered = kind !== 'asked' && !found.some((part) => part.type === 'text' && part.isUnsure);
@@ -181,10 +205,11 @@ async function* quoteWithDatabases(
   const { text, remark } = yield* databaseEvents(needs, turn, inDatabases, signal);
   if (text && (!isAnswered || isPartial)) {
     yield text;
-    return [];
+    return true;
   }
   const after = isAnswered ? undefined : remark;
-  return yield* tellFound(needs, turn, found, { isAlwaysSaid: true, before: text, after }, signal);
+  yield* tellFound(needs, turn, found, { isAlwaysSaid: true, before: text, after }, signal);
+  return isAnswered;
 }
 
 /** Yields what the documents say, with its citations, which it also answers. */
@@ -220,10 +245,11 @@ async function* tellFound(
   signal: AbortSignal,
 ): AsyncGenerator<Said, Citation[]> {
   const { documents } = needs;
-  const citations = found
+  const cited = found
     .flatMap((part) => (part.type === 'citations' ? part.citations : []))
     .map((citation) => ({ ...citation, filename: documents.byId(citation.document_id)?.filename }));
-  yield* readingEvents(needs, turn, citations, signal);
+  if (turn.request.answer_mode !== 'fast') yield* readingEvents(needs, turn, cited, signal);
+  const citations = yield* checkEvents(needs, turn, cited, signal);
   const calculation = found.find((part) => part.type === 'calculation');
   if (calculation) yield calculationEvent(needs, turn, calculation);
   if (citations.length > 0) yield { type: 'citations', search_results: citations };

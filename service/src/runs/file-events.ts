@@ -6,12 +6,14 @@ import type { FileFormat } from '../artifacts/making/formats.ts';
 import { isSheet } from '../artifacts/making/revising/revise-content.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
 import type { Block } from '../processing/markup-blocks.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
 
 export interface FileNeeds {
   artifacts: Artifacts;
   documents: DocumentStore;
+  disk: FullDisk;
   print(line: string): void;
 }
 
@@ -22,7 +24,7 @@ export function fileActivity(format: FileFormat, detail: string) {
 
 /** Makes the file that was asked for. */
 export async function* fileEvents(
-  { artifacts, documents, print }: FileNeeds,
+  { artifacts, documents, disk, print }: FileNeeds,
   { taskId, conversationId, request }: Turn,
   {
     asked,
@@ -55,6 +57,7 @@ export async function* fileEvents(
     signal.throwIfAborted();
     print(`${title}.${format} could not be made: ${error}`);
     yield { ...activity, status: 'failed' };
+    if (disk.isReasonOf(error)) throw error;
     return yield texts.fileFailed;
   }
   yield { ...activity, status: 'completed' };

@@ -59,6 +59,11 @@ export const ServiceSettings = z.strictObject({
     .default(Math.max(1, availableParallelism() - 1)),
   /** How many conversations of one account are answered at the same time. */
   chatSlots: z.number().int().min(1).default(3),
+  /** After so long an answer ends with what it has. */
+  answerSeconds: z
+    .number()
+    .positive()
+    .default(10 * 60),
   /** The pause before each further word of an answer. */
   wordDelayMs: z.number().int().default(20),
   /** The pause before a page that may still be loading is read again. */

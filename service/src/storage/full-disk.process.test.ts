@@ -71,7 +71,7 @@ test.skipIf(!canMount())('a service outlives a full disk and goes on when there 
   const answer = await ask();
   const filler = `/proc/${child.pid}/root${disk}/filler`;
   fill(filler);
-  expect(await answer.text()).toContain('"error_type":"storage_full"');
+  expect(await answer.text()).toContain('"error_type":"storage"');
   expect((await ask()).status).toBe(507);
   const refusal = await sendFile(ticket, files[0]?.content ?? '');
   expect([refusal.status, await refusal.text()]).toEqual([

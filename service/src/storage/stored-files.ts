@@ -25,6 +25,11 @@ export class StoredFiles {
     return join(this.#folder, 'documents', `${id}`, 'rendered.pdf');
   }
 
+  /** The picture of one of its pages, as a PNG file. */
+  pagePicture(documentId: number, pageNumber: number): string {
+    return join(this.#folder, 'documents', `${documentId}`, `page-${pageNumber}.png`);
+  }
+
   image(id: string): string {
     return join(this.#folder, 'images', id);
   }

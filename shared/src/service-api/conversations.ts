@@ -205,9 +205,14 @@ export const AnswerMode = z.enum(['fast', 'standard', 'thorough', 'deep']);
 export type AnswerMode = z.infer<typeof AnswerMode>;
 
 export const ModelListing = z.object({
-  models: z.array(z.object({ id: z.string(), name: z.string() })),
-  /** None where the service answers in one way only. */
-  answer_modes: z.array(AnswerMode).optional(),
+  models: z.array(
+    z.object({
+      id: z.string(),
+      name: z.string(),
+      /** Missing where the model answers in one way only. */
+      answer_modes: z.array(AnswerMode).optional(),
+    }),
+  ),
 });
 export type ModelListing = z.infer<typeof ModelListing>;
 

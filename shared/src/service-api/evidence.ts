@@ -40,7 +40,7 @@ export type Excerpt = z.infer<typeof Excerpt>;
 export const PagePicture = z.object({
   /** From 1. */
   page_number: z.number().int(),
-  /** Opens without signing in, for a while. */
+  /** A path of the service, for those who may see the evidence. */
   image_url: z.string(),
   /** Where on it the cited passage stands. */
   regions: z.array(Region),
@@ -57,6 +57,7 @@ export const Evidence = z.object({
   revision: z.number().int().optional(),
   /** Null where there is nothing to show. */
   excerpt: Excerpt.nullable(),
+  /** Only where they were asked for. */
   pages: z.array(PagePicture).optional(),
 });
 export type Evidence = z.infer<typeof Evidence>;
@@ -66,5 +67,7 @@ export const EvidenceQuery = z.object({
   place: z.coerce.number().int().min(0).default(0),
   /** So many lines, rows or statements around what is cited. */
   reach: z.coerce.number().int().min(0).max(5000).default(100),
+  /** Whether to show the pages of a PDF, too, which takes longer. */
+  pages: z.stringbool().default(false),
 });
 export type EvidenceQuery = z.infer<typeof EvidenceQuery>;

@@ -3,7 +3,7 @@ import type { CitedPlace } from '#shared/service-api/conversations.ts';
 import { decodeText } from '#shared/service-api/decode-text.ts';
 import type { Excerpt } from '#shared/service-api/evidence.ts';
 import { kindOf } from '../document-kinds.ts';
-import { readSheets } from '../readers/spreadsheet.ts';
+import { readSheets, type Sheet } from '../readers/spreadsheet.ts';
 import type { DocumentFile } from '../types.ts';
 import { excerptRows, excerptText, linesOf } from './excerpts.ts';
 
@@ -32,7 +32,11 @@ export async function readExcerpt({ file, place, places, reach }: ExcerptOrder):
       ),
     };
   }
-  const format = kind === 'commaSeparated' ? 'csv' : kind === 'tabSeparated' ? 'tsv' : undefined;
-  const sheet = readSheets(bytes, format).find(({ name }) => name === cells?.sheet_name);
+  const sheet = readSheetsOf(file, bytes).find(({ name }) => name === cells?.sheet_name);
   return sheet && cells ? excerptRows(sheet, cells, reach) : null;
+}
+
+export function readSheetsOf({ filename, contentType }: ExcerptOrder['file'], bytes: Buffer): Sheet[] {
+  const kind = kindOf(filename, contentType);
+  return readSheets(bytes, kind === 'commaSeparated' ? 'csv' : kind === 'tabSeparated' ? 'tsv' : undefined);
 }

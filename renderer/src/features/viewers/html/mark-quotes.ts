@@ -1,4 +1,4 @@
-import { findQuotes } from '../passage/find-quotes.ts';
+import { findQuotes } from '#shared/documents/quotes/find-quotes.ts';
 
 const UNREAD = new Set(['SCRIPT', 'STYLE', 'TEMPLATE', 'NOSCRIPT', 'TITLE']);
 

@@ -1,7 +1,7 @@
+import { findQuotes } from '#shared/documents/quotes/find-quotes.ts';
+import { joinLines } from '#shared/documents/quotes/join-lines.ts';
 import type { Region } from '#shared/service-api/conversations.ts';
-import { findQuotes } from '../passage/find-quotes.ts';
 import { findSimilar } from '../passage/find-similar.ts';
-import { joinLines } from '../passage/join-lines.ts';
 import { recognize } from './recognize.ts';
 
 /** Reads a picture to find where quotes stand in it, as fractions of its size. */

@@ -5,7 +5,7 @@ import { getDocument, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { processDocument } from '#service/processing/process-document.ts';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
-import { findQuotes } from './find-quotes.ts';
+import { findQuotes } from '#shared/documents/quotes/find-quotes.ts';
 
 const samples = readSampleFiles();
 let folder: string;

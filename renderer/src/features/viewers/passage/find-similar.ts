@@ -1,4 +1,4 @@
-import type { PieceRange } from './find-quotes.ts';
+import type { PieceRange } from '#shared/documents/quotes/find-quotes.ts';
 
 /** The least similarity that counts as a match. */
 const MIN_SCORE = 0.6;

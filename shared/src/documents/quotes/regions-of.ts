@@ -1,8 +1,22 @@
-import type { PageViewport } from 'pdfjs-dist';
-import type { TextContent, TextItem } from 'pdfjs-dist/types/src/display/api.js';
-import type { Region } from '#shared/service-api/conversations.ts';
-import type { PieceRange } from '../passage/find-quotes.ts';
-import { joinLines } from '../passage/join-lines.ts';
+import type { Region } from '../../service-api/conversations.ts';
+import type { PieceRange } from './find-quotes.ts';
+import { joinLines } from './join-lines.ts';
+
+/** A piece of text as a PDF puts it on its page. */
+interface TextItem {
+  str: string;
+  transform: readonly number[];
+  width: number;
+  fontName: string;
+}
+
+type FontStyles = Record<string, { ascent: number; descent: number; fontFamily: string }>;
+
+interface PageViewport {
+  width: number;
+  height: number;
+  convertToViewportPoint(x: number, y: number): readonly number[];
+}
 
 export type MeasureText = (text: string, fontFamily: string) => number;
 
@@ -10,7 +24,7 @@ export type MeasureText = (text: string, fontFamily: string) => number;
 export function regionsOf(
   ranges: readonly PieceRange[],
   items: readonly TextItem[],
-  styles: TextContent['styles'],
+  styles: FontStyles,
   viewport: PageViewport,
   measure: MeasureText,
 ): Region[] {
@@ -33,7 +47,7 @@ function place(
   descent: number,
   viewport: PageViewport,
 ): Region {
-  const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = transform as number[];
+  const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = transform;
   const along = Math.hypot(a, b) || 1;
   const corners = [from, to].flatMap((share) =>
     [ascent, descent].map((height) =>

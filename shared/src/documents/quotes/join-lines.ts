@@ -1,4 +1,4 @@
-import type { Region } from '#shared/service-api/conversations.ts';
+import type { Region } from '../../service-api/conversations.ts';
 
 /** Joins the regions of the words in a line, so that it is marked in one piece. */
 export function joinLines(regions: readonly Region[]): Region[] {
