@@ -7,11 +7,11 @@ import type { Column } from '../structure/structure.ts';
 import { fieldLabel, labelOf } from './labels.ts';
 import { periodText } from './period-text.ts';
 
-/** So many rows are read in an answer. */
+/** The most rows that an answer shows. */
 const MAX_ROWS = { calculated: 5, listed: 10, grouped: 12 };
-/** Longer texts would leave no room for the other columns. */
+/** In characters. */
 const MAX_CELL = 60;
-/** Of several that are meant, or that share a place, so many are named. */
+/** The most names in a list within a sentence. */
 const MAX_NAMES = 3;
 
 const texts = {
@@ -39,7 +39,7 @@ const texts = {
   },
 } satisfies Record<LanguageCode, unknown>;
 
-/** Says what the database has calculated or found, with the rows that it comes from. */
+/** Writes the answer: a sentence with the result, and a table of the rows behind it. */
 export function writeResult(database: string, result: Result, language: LanguageCode): string {
   const { query, total } = result;
   const text = texts[language];
@@ -60,13 +60,13 @@ export function writeResult(database: string, result: Result, language: Language
 
 /** A row of the table in an answer. */
 export interface ListedRow {
-  /** What the row is called, with its table where that is only a number. */
+  /** The name of the row. If that is a number, with the name of the table. */
   name: string;
-  /** Markdown that shows it alone. */
+  /** Markdown of a table with this row only. */
   text: string;
 }
 
-/** Reads the rows that an answer of `writeResult` shows; undefined where it has no table. */
+/** Parses the rows of an answer by `writeResult`. Undefined if it has no table. */
 export function listedRows(answer: string): ListedRow[] | undefined {
   const paragraphs = answer.split('\n\n');
   const place = paragraphs.findIndex((paragraph) => /^(?:From “|데이터베이스 \*\*).*:$/.test(paragraph));
@@ -91,7 +91,7 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   const which = whichOf(result, language);
   const column = measure ? asMarkdown(labelOf(measure, language)) : '';
   const told = { which, column, rows: count(total), value: inUnit(number(value), unit), winner: '' };
-  // A single row says itself what it is.
+  // A single row needs no sentence.
   if (operation === 'rows')
     return which && total > 1 ? sentences[language].count({ ...told, value: told.rows }) : '';
   if (grouping && measure && value === null) return text.mixed(column);
@@ -101,7 +101,7 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   const compared = grouping
     ? 1
     : fields.findIndex((field) => field.path.length === 0 && field.column === measure);
-  // As in a contest without a gap: rows with the same amount share their place.
+  // Rows with the same amount share a rank, and the next amount has the next rank.
   const [best] = rows.filter((row, i) => row[compared] !== rows[i - 1]?.[compared]).slice((place ?? 1) - 1);
   if (isComparing && !best) return '';
   if (grouping && isComparing) {
@@ -122,7 +122,7 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   return sentences[language][operation]({ ...told, value: reached, winner: together(winners), place });
 }
 
-/** What rows lead to is counted by its key, and called by its name. */
+/** The label of what is counted: for the key of a referenced table, the name of that table. */
 function labelOfCounted([field]: readonly Field[], language: LanguageCode): string {
   if (!field) return '';
   const isElsewhere = field.path.length > 0 && field.column.isKey;
@@ -138,7 +138,7 @@ function together(names: readonly string[]): string {
   return [...all.slice(0, MAX_NAMES), ...(all.length > MAX_NAMES ? ['…'] : [])].join(' / ');
 }
 
-/** What the rows have in common, in words; '' for all rows. */
+/** The conditions in words; '' if there are none. */
 function whichOf({ query, periods }: Result, language: LanguageCode): string {
   const said = (condition: Condition): string[] => {
     const column = fieldLabel(condition.field, language);
@@ -187,7 +187,7 @@ function tableOf({ query, total, groups, rows }: Result, language: LanguageCode)
   };
 }
 
-/** Numbers of rows and years are read as they are. */
+/** Keys and years are written without thousands separators. */
 function isAmount(column?: Column): boolean {
   return (
     column?.kind === 'number' && !column.isKey && !/year|연도|년도/i.test(`${column.name} ${column.comment}`)
@@ -196,14 +196,14 @@ function isAmount(column?: Column): boolean {
 
 function cell(text: string | null | undefined): string {
   const whole = text ?? '';
-  // Times are written to the second, which nobody asked for.
+  // Leaves out the seconds.
   const short = whole
     .replace(/^(\d{4}-\d\d-\d\d)( \d\d:\d\d)?(:\d\d(\.\d+)?)?([+-]\d\d(:\d\d)?)?$/, '$1$2')
     .replace(/ 00:00$/, '');
   return asMarkdown(short.length > MAX_CELL ? `${short.slice(0, MAX_CELL)}…` : short);
 }
 
-/** With all its digits, however many they are, and the decimals that its column has. */
+/** Formats a number without rounding, also one that JavaScript can't represent. */
 function number(text: string | null | undefined): string {
   const [, sign, whole, decimals = ''] = /^(-?)(\d+)(\.\d+)?$/.exec(text ?? '') ?? [];
   if (whole === undefined) return cell(text);

@@ -3,10 +3,10 @@ import type { Field } from '../structure/fields.ts';
 import { nameOf } from '../structure/fields.ts';
 import type { Column, Table } from '../structure/structure.ts';
 
-/** Says as little on its own as a column of any table. */
+/** Column names that are too general without the name of their table. */
 const bare = /^(name|title|id|code|no|number|type|status)$/i;
 
-/** What people read in place of a name: the comment, where it is in their language. */
+/** The label for a table or column: its comment, if that is short and in the user's language, or its name. */
 export function labelOf(
   { name, comment }: Pick<Table | Column, 'name' | 'comment'>,
   language: LanguageCode,
@@ -17,7 +17,7 @@ export function labelOf(
   return fits ? said : name.replaceAll('_', ' ');
 }
 
-/** The customer that an order leads to is a "customer", not a "name". */
+/** The label of a column. The name column of a referenced customer is labelled "customer" and not "name". */
 export function fieldLabel({ path, table, column }: Field, language: LanguageCode): string {
   const label = labelOf(column, language);
   const step = path.at(-1);

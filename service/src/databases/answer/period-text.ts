@@ -4,7 +4,7 @@ import type { Period } from '../../answers/language/periods.ts';
 const locales: Record<LanguageCode, string> = { ko: 'ko-KR', en: 'en-GB' };
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** "March 2026", "2026", "since 2 March 2026", or the first and the last day. */
+/** Returns texts such as "March 2026", "2026" or "since 2 March 2026", or the first and the last day. */
 export function periodText({ from, to }: Period, language: LanguageCode): string {
   const write = (date: Date, parts: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(locales[language], { ...parts, timeZone: 'UTC' }).format(date);

@@ -5,22 +5,22 @@ import type { Condition } from '../query/query.ts';
 import type { Request } from '../request/read-request.ts';
 import { bestNamed, bestOf, ELSEWHERE, type Met, NAMED, type NamedTable } from './named-table.ts';
 
-/** So well a text has to match a word that chooses rows by it. */
+/** The least match by which a word of the question becomes a condition for a text. */
 export const VALUE_MATCH = 0.64;
-/** So much less a second text may match to be meant as well. */
+/** How much worse other texts may match than the best one to be included in its condition. */
 const ALIKE = 0.05;
-/** What the question says word for word is meant rather than what only sounds like it. */
+/** A factor for texts that occur literally in the question. */
 const LITERAL = 1.2;
 
 export interface Chosen {
   conditions: Condition[];
-  /** How well they meet each word. */
+  /** For each word, how well the conditions match it. */
   met: Met;
 }
 
 /**
- * Chooses rows by the texts and numbers that the question names. Undefined where it names a number that the table knows
- * nothing of: the question is about something else.
+ * Finds the conditions for the texts and numbers in the question. Undefined if no column fits a number, since the question
+ * is then about something else.
  */
 export function chooseConditions(
   named: NamedTable,
@@ -35,7 +35,7 @@ export function chooseConditions(
     const value = Number(forms[0]?.terms[0]);
     if (Number.isNaN(value) || (met[i] ?? 0) >= NAMED) continue;
     const numbers = fields.filter(({ column }) => column.kind === 'number');
-    // "Floor 2" names the column; "order 4711" is the row of that number.
+    // "Floor 2" names the column beside the number; "order 4711" means the row with this key.
     const isBeside = (word: number) => (word === i - 1 || word === i + 1) && (named.title[word] ?? 0) < NAMED;
     const field =
       bestNamed(
@@ -50,14 +50,14 @@ export function chooseConditions(
   return { conditions, met };
 }
 
-/** The number that names a row of the table. */
+/** The key column, if it is a single number. */
 function keyOf({ table, fields }: NamedTable) {
   const [name, ...others] = table.key;
   const key = fields.find(({ path, column }) => path.length === 0 && column.name === name);
   return others.length === 0 && key?.column.kind === 'number' ? key : undefined;
 }
 
-/** Takes the texts that meet most of what is still open, until none is left that meets a word well. */
+/** Repeatedly adds the text that matches most of the remaining words, until none matches any. */
 function chooseTexts(
   { wanted, places, fields }: NamedTable,
   values: ValuesByTable,
@@ -72,7 +72,7 @@ function chooseTexts(
     const found = (values.get(field.table) ?? []).filter(({ column }) => column === field.column);
     const isCut = found.some((one) => one.isCut);
     return [...new Set(found.flatMap(({ values }) => values))].map((value) => {
-      // What a name says already chooses no rows by itself: all orders are orders.
+      // A text that only matches words for the table itself is no condition: all orders are orders.
       const met = findWords(wanted, value).map((one) => (one >= VALUE_MATCH ? one : 0));
       const tells = met.some((one, i) => one > 0 && (inNames[i] ?? 0) < NAMED);
       const isSaid = said.includes(withoutBlanks(value));
@@ -98,13 +98,13 @@ function chooseTexts(
     if (best.isCut && texts.length >= MAX_VALUES) {
       conditions.push({ kind: 'patterns', field, words: words.map((i) => patternsOf(wanted[i])) });
     } else if (known?.kind === 'values') {
-      // "Harbour Café and Mill School" wants those of both.
+      // "Harbour Café and Mill School" means the rows of either.
       known.values.push(...texts);
     } else conditions.push({ kind: 'values', field, values: texts });
   }
 }
 
-/** "And Mill School?" no longer wants what the question before it did. */
+/** After a follow-up such as "And Mill School?", only the new value of a condition counts. */
 function replaceEarlier(condition: Condition, latest: string): Condition {
   if (condition.kind !== 'values') return condition;
   const terms = new Set(termsIn(latest));

@@ -1,12 +1,12 @@
 import { type Field, nameOf } from '../structure/fields.ts';
 import { type Met, NAMED, type NamedTable } from './named-table.ts';
 
-/** So many columns can be read beside a document. */
+/** The most columns that fit into an answer beside a document. */
 const MAX_FIELDS = 5;
 
 /**
- * What a found row shows: first what it is called, then what chose it, then what the question names beside that, then
- * whatever else there is room for.
+ * The columns to show for the rows that were found: first the name, then those used by conditions, then others that the
+ * question mentions, then any others up to the limit.
  */
 export function chooseFields(
   { table, places, fields }: NamedTable,
@@ -35,7 +35,7 @@ export function chooseFields(
   return all.filter((field, i) => all.findIndex((one) => isSame(one, field)) === i).slice(0, MAX_FIELDS);
 }
 
-/** A table may be led to in several ways: who ordered, and who pays. */
+/** The same column of a table can be reached by different references, such as the customer and the payer of an order. */
 function isSame(a: Field, b: Field): boolean {
   const routeOf = ({ path }: Field) => JSON.stringify(path.map(({ columns, to }) => [columns, to.id]));
   return a.column === b.column && routeOf(a) === routeOf(b);

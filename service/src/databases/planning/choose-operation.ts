@@ -8,11 +8,11 @@ import { wordsOf } from '../structure/wording.ts';
 import { bestNamed, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
 
 type Asked = Pick<Query, 'operation' | 'measure' | 'grouping' | 'distinct'> & {
-  /** Whether the rows of the table are the very thing that is counted. */
+  /** Whether the question counts the rows of this table. */
   isCounted?: boolean;
 };
 
-/** What amounts are called where a question only says "how much" or "how many". */
+/** Usual names of amount columns, for questions that only say "how much" or "how many". */
 const usual = {
   price: '금액 매출 가격 amount revenue price',
   weight: '무게 weight',
@@ -20,7 +20,7 @@ const usual = {
   spending: '지출 금액 spent amount cost',
 };
 
-/** Adding these up says nothing. */
+/** Columns whose sum has no meaning. */
 const single = /\b(price|rate|percent|ratio|level|age)\b|단가|판매가|가격|기준|나이|율$/i;
 
 const isMoney = ({ column }: Field) =>
@@ -32,15 +32,15 @@ const times = [
   { unit: 'year', said: /^(year|연도|년도|년|해)$/i },
 ] as const;
 
-/** What is known of the query already. */
+/** The parts of the query that are already chosen. */
 interface ChosenBefore {
   conditions: readonly Condition[];
   date: Field | undefined;
-  /** Whether a word has chosen rows. */
+  /** Whether a condition uses the word. */
   isValue(word: number): boolean;
 }
 
-/** Tells what is to be calculated, if anything is, and of which column; undefined where the table has none for it. */
+/** Chooses the calculation and its column. Undefined if the table has no suitable column. */
 export function chooseOperation(
   named: NamedTable,
   request: Request,
@@ -48,12 +48,12 @@ export function chooseOperation(
 ): Asked | undefined {
   const { wanted, title } = named;
   const { operation, quantity, isMany } = request;
-  // Prices may be the highest, but there are not many of them.
+  // "Most" can't refer to prices and the like, of which only the highest makes sense.
   const amounts = amountsOf(named).filter(({ column }) => !isMany || !single.test(wordsOf(column)));
   const usually = (...kinds: (keyof typeof usual)[]) =>
     kinds.map((kind) => bestByWords(amounts, usual[kind])).find(Boolean);
-  // "Order amount" is an amount, though orders are called so, too. "Sales" are money unless somebody counts them.
-  // Where "stock" calls both, "how much stock" means the column.
+  // Of a table "orders", the column "order amount" is chosen only if it matches better than the table's name. If both match
+  // equally, as with "stock", "how much stock" means the column. "Sales" means money unless they are counted.
   const isOwn = (word: number, { met }: { met: Met }) => {
     const [own, inTitle] = [met[word] ?? 0, title[word] ?? 0];
     return (own > inTitle || (request.isAmount && own === inTitle)) && !isValue(word);
@@ -62,7 +62,7 @@ export function chooseOperation(
   const bySales = request.isSales && operation !== 'count' ? usually('price') : undefined;
   const measure = (byName ?? (quantity ? usually(quantity) : bySales))?.column;
   const kind = conditions.find(({ kind, field }) => kind === 'values' && field.path.length > 0)?.field;
-  // "The most sold purifier" compares what is of that kind.
+  // "The most sold purifier" compares the products of that kind.
   const compared = kind ?? (request.isWho ? findPeople(named) : undefined);
   const isRanked = isMany && (operation === 'most' || operation === 'least');
   const grouping =
@@ -91,12 +91,12 @@ export function chooseOperation(
   return { operation: grouping ? 'count' : 'rows', grouping };
 }
 
-/** The numbers of the rows themselves: what they lead to would count once for each of them. */
+/** The number columns of the table itself. Those of referenced tables would be counted once for each row. */
 export function amountsOf({ fields }: NamedTable) {
   return fields.filter(({ path, column }) => path.length === 0 && column.kind === 'number' && !column.isKey);
 }
 
-/** The one that is called most like the words. */
+/** The one whose name is most similar to the words. */
 export function bestByWords<Named extends Field>(
   among: readonly Named[],
   words: string,
@@ -109,8 +109,8 @@ export function bestByWords<Named extends Field>(
 }
 
 /**
- * "How many orders" counts rows, "how many customers ordered" what they lead to, and "how many filters" adds up. Undefined
- * where the table knows nothing of what is counted.
+ * "How many orders" counts rows, "how many customers ordered" counts referenced rows, and "how many filters" adds up
+ * amounts. Undefined if nothing in the table matches what is counted.
  */
 function chooseCounted(
   named: NamedTable,
@@ -123,7 +123,7 @@ function chooseCounted(
   const isCounted = (word: number) => wanted[word]?.forms[0]?.terms.some((term) => terms.has(term)) ?? false;
   const words = wanted.flatMap((_, i) => (isCounted(i) ? i : []));
   const bestFor = (met: readonly number[]) => Math.max(0, ...words.map((i) => met[i] ?? 0));
-  // Nobody counts money, though "order amount" has the word.
+  // "How many orders" doesn't refer to the column "order amount", since money isn't counted.
   const added = amountsOf(named).filter((field) => !single.test(wordsOf(field.column)) && !isMoney(field));
   const amount = bestNamed(added, wanted, isCounted);
   const inTitle = bestFor(title);
@@ -160,11 +160,11 @@ function chooseGrouping(
   };
   const terms = new Set(termsIn(per ?? ''));
   const isPer = (word: number) => wanted[word]?.forms[0]?.terms.some((term) => terms.has(term)) ?? false;
-  // "Top customers by amount" names what is compared in this place.
+  // "Top customers by amount" names the groups without "by".
   return find(isPer) ?? (isComparing ? find((word) => (title[word] ?? 0) < NAMED) : undefined);
 }
 
-/** Those that rows lead to who can do something. */
+/** The referenced table of people or companies, if there is one. */
 function findPeople({ places }: NamedTable): Place | undefined {
   const elsewhere = places.filter(({ path }) => path.length > 0);
   const wanted = wantedIn('고객 거래처 직원 담당 customer client employee person', vocabularyOf([]));

@@ -13,20 +13,20 @@ import { nameIndexOf } from './name-index.ts';
 import { bestOf, matchNames, NAMED, nameTable, wantedIn } from './named-table.ts';
 import { type FoundTexts, planQuery } from './plan-query.ts';
 
-/** So many tables are looked at closely. */
+/** The most tables for which a query is planned. */
 const MAX_TABLES = 6;
-/** So many are searched for texts that the question names. */
+/** The most tables that are searched for texts of the question. */
 const MAX_SEARCHED = 20;
-/** With less of the question's words met, by weight, it is about something else. */
+/** The least share of the question's words that a calculation has to match, by weight. */
 const MIN_SHARE = 0.6;
-/** Rows that only happen to hold the words answer nothing. */
+/** The same for a list of rows, which contain words of a question more often by chance. */
 const MIN_ROWS_SHARE = 0.7;
 
-/** Tables whose names say something of the question. */
+/** Tables whose names match words of the question. */
 export interface RatedTables {
-  /** The most telling first. */
+  /** The best match first. */
   tables: Table[];
-  /** How much of the question the first of them says, from 0 to 1. */
+  /** The share of the question that the first one matches, from 0 to 1. */
   share: number;
 }
 
@@ -45,7 +45,7 @@ export function findTables(structure: Structure, request: Request): RatedTables 
   return { tables: best.slice(0, MAX_TABLES).map(({ table }) => table), share: best[0]?.share ?? 0 };
 }
 
-/** The tables of which no name says anything of the question, but a row is called as it says. */
+/** For questions that match no table or column: the tables with rows whose names match. */
 export async function findTablesByRows(
   session: DatabaseSession,
   structure: Structure,
@@ -53,7 +53,7 @@ export async function findTablesByRows(
 ): Promise<Table[]> {
   const wanted = wantedIn(request.rest, nameIndexOf(structure).vocabulary);
   const named = await findNamedRows(session, structure, wanted);
-  // "All cafés" are called by what they have in common.
+  // Words such as "cafés" may be a value that many rows share instead of a name.
   const tables =
     named.length > 0
       ? named
@@ -61,7 +61,7 @@ export async function findTablesByRows(
   return tables.slice(0, MAX_TABLES);
 }
 
-/** Finds the query that answers the question; undefined where these tables don't. */
+/** Finds the best query for the question. Undefined if none matches well enough. */
 export async function findQuery(
   session: DatabaseSession,
   structure: Structure,
@@ -82,7 +82,7 @@ export async function findQuery(
   return queries.filter((query) => isAnswer(query, request)).sort((a, b) => b.share - a.share)[0];
 }
 
-/** Searches the tables, of which the first is the likeliest, for texts with the words that no name says. */
+/** Searches the tables, the best one first, for texts with those words that match no table or column name. */
 async function searchTables(
   session: DatabaseSession,
   structure: Structure,
@@ -104,7 +104,7 @@ async function searchTables(
     values.set(table, [...(values.get(table) ?? []), ...(found ?? [])]);
     return (word: WantedWord) => !found?.some(({ values }) => holds(values, word));
   };
-  // What stands there, or in the likeliest table itself, needn't be looked for elsewhere.
+  // Words that are found in likely columns or in the best table are not searched for in the others.
   const likely = await findLikelyColumns(session, reached, open);
   let rest = open;
   for (const [table, columns] of likely) rest = rest.filter(await search(table, columns));

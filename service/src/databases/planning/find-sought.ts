@@ -4,14 +4,14 @@ import { wordsOf } from '../structure/wording.ts';
 import { amountsOf, bestByWords } from './choose-operation.ts';
 import type { NamedTable } from './named-table.ts';
 
-/** What columns are called that say where something is, and where it comes from. */
+/** Usual names of columns for the place and the source of something. */
 const names = {
   place:
     '위치 장소 선반 창고 지역 건물 매장 location place shelf warehouse building hall room aisle bin drawer site region city',
   source: '공급처 거래처 supplier vendor manufacturer',
 };
 
-/** The column that tells what a question asks of a row, if there is one. */
+/** The column with the requested detail of a row, such as its place. */
 export function findSought(named: NamedTable, sought: Sought): Field | undefined {
   const { fields } = named;
   if (sought === 'time') return fields.find(({ column }) => column.kind === 'date');
@@ -20,7 +20,7 @@ export function findSought(named: NamedTable, sought: Sought): Field | undefined
   return bestByWords(texts, names[sought], wordsAround);
 }
 
-/** The name of a row elsewhere says as much as what its table is called: "Wrenfold" is the supplier. */
+/** For the name column of a referenced table, the table's name counts as well: there, "name" means the supplier. */
 function wordsAround({ path, table, column }: Field): string {
   const isName = path.length > 0 && column === nameOf(table);
   return isName ? `${wordsOf(table)} ${wordsOf(column)}` : wordsOf(column);

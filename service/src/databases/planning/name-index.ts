@@ -3,16 +3,16 @@ import { type Vocabulary, vocabularyOf, type WantedWord } from '../../answers/wa
 import type { Column, Structure, Table } from '../structure/structure.ts';
 import { wordsOf } from '../structure/wording.ts';
 
-/** What each question looks up in the names of a database, of which there may be tens of thousands. */
+/** An index of the names of tables and columns, of which a database may have tens of thousands. */
 export interface NameIndex {
   vocabulary: Vocabulary;
-  /** The tables and columns whose names have one of the words, by table. */
+  /** The tables and columns whose names contain one of the words, by table. */
   namesWith(wanted: readonly WantedWord[]): Map<Table, Set<Table | Column>>;
 }
 
 const indexes = new WeakMap<Structure, NameIndex>();
 
-/** Made once for each structure. */
+/** Creates the index at the first call for a structure. */
 export function nameIndexOf(structure: Structure): NameIndex {
   const index = indexes.get(structure) ?? makeIndex(structure);
   indexes.set(structure, index);

@@ -5,31 +5,31 @@ import { type Field, type Place, placesFrom } from '../structure/fields.ts';
 import type { Structure, Table } from '../structure/structure.ts';
 import { wordsOf } from '../structure/wording.ts';
 
-/** So well a name has to match a word that means it. */
+/** The least match by which a word of the question refers to a name. */
 export const NAMED = 0.5;
-/** What rows lead to is meant less often than what they say themselves. */
+/** A factor for names in referenced tables, which are meant less often than the table's own. */
 export const ELSEWHERE = 0.96;
 
-/** How much of it a name loses that says other things, too: "order lines" are not quite "orders". */
+/** Subtracted if a name has further words: "order lines" are not quite "orders". */
 const INEXACT = 0.05;
 
-/** What is meant more often counts so much more where names say the same. */
+/** A factor for what is usually meant, to decide between names that match equally well. */
 const LIKELY = 1.1;
 
-/** How well something meets each word of a question, from 0 to 1. */
+/** For each word of the question, how well something matches it, from 0 to 1. */
 export type Met = readonly number[];
 
-/** A table beside the words of a question. */
+/** A table with the matches between its names and the question. */
 export interface NamedTable {
   table: Table;
   wanted: readonly WantedWord[];
-  /** By its own name. */
+  /** The match of the table's own name. */
   title: Met;
   places: readonly (Place & { met: Met })[];
   fields: readonly (Field & { met: Met })[];
 }
 
-/** The words of a question in both languages: many databases have English names where people do not speak it. */
+/** The words of a question with their translations, since many databases have English names only. */
 export function wantedIn(text: string, vocabulary: Vocabulary): WantedWord[] {
   const translated = findWantedWords(text, vocabulary, true);
   return findWantedWords(text, vocabulary, false).map((word, i) => {
@@ -42,11 +42,11 @@ export function wantedIn(text: string, vocabulary: Vocabulary): WantedWord[] {
   });
 }
 
-/** What was sold is noted as orders in most databases. */
+/** Most databases store sales as orders, so words for selling also match these. */
 const selling = new Set(['sell', 'sold', 'sale', '판매', '매출'].map((word) => termsOf(word).join()));
 const orders = ['order', 'invoice', '주문'].map((word) => ({ terms: termsOf(word), strength: 0.7 }));
 
-/** How well the best of the names meets each word. */
+/** For each word, the match of the best name. */
 export function matchNames(names: readonly Named[], wanted: readonly WantedWord[]): Met {
   return bestOf(
     names.map((named) => matchName(named, wanted)),
@@ -71,7 +71,7 @@ export function nameTable(structure: Structure, table: Table, wanted: readonly W
 
 type Named = Parameters<typeof wordsOf>[0];
 
-/** By its name or by its comment, whichever says more. */
+/** Matches the name or the comment, whichever is better. */
 function matchName({ name, comment }: Named, wanted: readonly WantedWord[]): Met {
   const texts = [wordsOf({ name, comment: null }), ...(comment ? [comment] : [])];
   return bestOf(
@@ -89,7 +89,7 @@ function matchText(text: string, wanted: readonly WantedWord[]): Met {
   return met.map((one) => one * exactness);
 }
 
-/** The one whose name says most of the words that count; undefined if no name says any. */
+/** The one whose name matches most of the relevant words; undefined if none matches any. */
 export function bestNamed<One extends { met: Met }>(
   among: readonly One[],
   wanted: readonly WantedWord[],
@@ -103,7 +103,7 @@ export function bestNamed<One extends { met: Met }>(
   return rated.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share)[0]?.one;
 }
 
-/** The best that any of them does for each word. */
+/** The maximum for each word. */
 export function bestOf(mets: readonly Met[], wanted: readonly WantedWord[]): number[] {
   return wanted.map((_, i) => Math.max(0, ...mets.map((met) => met[i] ?? 0)));
 }

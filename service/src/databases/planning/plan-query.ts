@@ -16,14 +16,14 @@ import { bestNamed, bestOf, type Met, NAMED, type NamedTable, wantedIn } from '.
 /** "How many parts does Wrenfold Parts supply?" is a question about parts rather than suppliers. */
 const COUNTED = 1.1;
 
-/** The texts in tables that have words of the question. */
+/** The texts in tables that contain words of the question. */
 export interface FoundTexts {
   values: ValuesByTable;
-  /** Tables in which there may be others, as searching them takes too long. */
+  /** Tables that took too long to search, so that they may contain further texts. */
   unsearched: ReadonlySet<Table>;
 }
 
-/** Turns a question into a query of one table; undefined where that can't be what it is about. */
+/** Builds the query of one table for a question. Undefined if the question can't be about this table. */
 export function planQuery(named: NamedTable, request: Request, texts: FoundTexts): Query | undefined {
   const { values, unsearched } = texts;
   const { table, wanted, title, places, fields } = named;
@@ -55,11 +55,11 @@ export function planQuery(named: NamedTable, request: Request, texts: FoundTexts
   }
   const allMet = bestOf([met, ...places.map((one) => one.met), ...fields.map((one) => one.met)], wanted);
   if (leavesOutName(request, allMet)) return undefined;
-  // A word that was found nowhere may choose rows all the same.
+  // In a table that was not searched, an unknown word may still be one of its texts.
   const isSearched = !places.some((place) => unsearched.has(place.table));
   if (!isSearched && allMet.some((one) => one < NAMED)) return undefined;
   const sought = request.sought && findSought(named, request.sought);
-  // A row that doesn't tell what the question asks of it is no answer.
+  // Without a column for the requested detail, the rows don't answer the question.
   if (asked.operation === 'rows' && request.sought && !sought) return undefined;
   const compared = conditions.flatMap((one) => (one.kind === 'limit' ? [one.field, one.limit] : one.field));
   const used = [...compared, sought, date, measure].filter((field) => field !== undefined);
@@ -76,10 +76,10 @@ export function planQuery(named: NamedTable, request: Request, texts: FoundTexts
   };
 }
 
-/** Says what amounts beside it are counted in. */
+/** Names of columns that hold the unit of the amounts in the same row. */
 const unitName = /^(.*_)?(currency|uom)(_code)?$|^unit$|^통화$|^단위$/i;
 
-/** The time that a question means: what happened to a row, not when it was written down. */
+/** The date column that the question refers to. Those for when a row was created or changed are the last choice. */
 function chooseDate({ wanted, places, fields }: NamedTable): Field | undefined {
   const dates = fields.filter(({ column }) => column.kind === 'date');
   const isPlace = (word: number) => places.some(({ met }) => (met[word] ?? 0) >= NAMED);
@@ -90,7 +90,7 @@ function chooseDate({ wanted, places, fields }: NamedTable): Field | undefined {
   );
 }
 
-/** Many tables say beside what is there how little may be left. */
+/** The condition that the stock is at or below the reorder level, if the table has both columns. */
 function findLimit(named: NamedTable): Condition | undefined {
   const amounts = amountsOf(named);
   const limit = bestByWords(amounts, '재주문 안전재고 reorder minimum');
@@ -101,7 +101,7 @@ function findLimit(named: NamedTable): Condition | undefined {
   return limit && field && { kind: 'limit', field, limit };
 }
 
-/** What a number is compared with: "orders over 5,000" means their amounts. */
+/** The column that a number is compared with: "orders over 5,000" refers to their amounts. */
 function chooseCompared(named: NamedTable): Field | undefined {
   const amounts = amountsOf(named);
   const isOwn = (word: number, { met }: { met: Met }) => (met[word] ?? 0) > (named.title[word] ?? 0);
@@ -113,19 +113,19 @@ function chooseCompared(named: NamedTable): Field | undefined {
   );
 }
 
-/** Whether it names something that the table knows nothing of: without that, the result would be of everything. */
+/** Whether the question contains a name that was not found. Ignoring it would give a result for all rows. */
 function leavesOutName({ rest, said }: Request, met: Met): boolean {
   const names = new Set(
     said.match(/(?<=\S\s+["'“‘]?)\p{Lu}[\p{L}\p{N}]*/gu)?.map((name) => name.toLowerCase()),
   );
   return questionWords(rest).some(({ text, stem }, word) => {
-    // Korean verbs differ from their stems.
+    // Korean verbs differ from their stems, so words that are equal to theirs are nouns.
     const isName = isHangul(text) ? text.length > 1 && text === stem : names.has(text);
     return isName && (met[word] ?? 0) < NAMED;
   });
 }
 
-/** Turns around the condition that the question doesn't want to be met, if there is one. */
+/** Inverts the condition for what the question excludes. Returns whether there is one. */
 function exclude(conditions: readonly Condition[], excluded: string): boolean {
   const wanted = wantedIn(excluded, vocabularyOf([excluded]));
   const meant = conditions.find(

@@ -2,13 +2,13 @@ import type { Field, Step } from '../structure/fields.ts';
 import type { Table } from '../structure/structure.ts';
 
 /**
- * The parts of one statement about the rows of a table. Whatever comes from a question is bound as a value, and names
- * come from the database's own structure, quoted: neither can become SQL. Functions and operators whose arguments can be
- * of any type are named in full, since a database may define others of the same names.
+ * Builds the parts of an SQL statement about one table. To prevent injection, everything from a question is bound as a
+ * value, and names are quoted and come from the database's own structure. Functions and operators that accept any type
+ * have their full names, since users of the database may have defined others of the same names.
  */
 export class Composer {
   readonly values: unknown[] = [];
-  /** The table with those that its rows lead to, as far as they are used. */
+  /** The table, joined with the referenced tables that are used. */
   from: string;
   readonly #aliases = new Map<string, string>();
 

@@ -5,19 +5,19 @@ import type { Column, Structure, Table } from '../structure/structure.ts';
 import { Composer, quoted, quotedTable } from './compose.ts';
 import { patternsOf } from './find-values.ts';
 
-/** So many tables are searched, and so many of their rows in all: the smallest tables first, which name most things. */
+/** The most tables to search, and the most rows in total. Small tables come first, since they contain most names. */
 const MAX_TABLES = 60;
 const MAX_ROWS = 2_000_000;
-/** A name that says less of the question's words is that of something else. */
+/** The least share of the question's words that a name has to contain. */
 const MIN_WORDS = 0.5;
 
 interface Named {
   table: Table;
-  /** What says which thing a row is. */
+  /** The columns with names or codes. */
   columns: Column[];
 }
 
-/** The tables that have a row whose name or code says most of the words. */
+/** The tables with the row whose name or code contains most of the words. */
 export async function findNamedRows(
   session: DatabaseSession,
   structure: Structure,
@@ -62,11 +62,11 @@ async function search(
 }
 
 /**
- * As many as can be searched in short time, the smallest first. Views may take long to read: they are left out, unless the
- * account sees nothing else.
+ * The smallest tables within the limits. Views may be slow, so they are left out, unless the account has access to nothing
+ * else.
  */
 async function findSmall(session: DatabaseSession, named: readonly Named[]): Promise<Named[]> {
-  // Both sides of a comparison have the very same type: for others anybody could have made operators.
+  // Compares equal types only: for others, users of the database could have defined operators that would run here.
   const sql = `
     select id::text, "isReal"::text from (
       select oid::int8 as id, relkind in ('r', 'p', 'm') as "isReal",

@@ -5,26 +5,26 @@ import { nameOf } from '../structure/fields.ts';
 import type { Column, Table } from '../structure/structure.ts';
 import { Composer, quoted, quotedTable } from './compose.ts';
 
-/** Texts of a column that hold words of the question. */
+/** Texts of a column that contain words of the question. */
 export interface FoundValues {
   column: Column;
   values: string[];
-  /** Whether there are more of them. */
+  /** Whether some were left out. */
   isCut: boolean;
 }
 
 export type ValuesByTable = ReadonlyMap<Table, readonly FoundValues[]>;
 
-/** Longer texts describe something, and choose no rows. */
+/** In characters. Longer texts are descriptions, and not used as conditions. */
 const MAX_LENGTH = 200;
-/** Of each column the texts with the most of the words are looked at. */
+/** The most texts of each column, those with most of the words first. */
 export const MAX_VALUES = 200;
 const MAX_COLUMNS = 30;
 
-/** With more different texts a column is only searched for names, and for the very words of the question. */
+/** Columns with more different texts are searched only if they contain names, and only for the exact words. */
 const MANY_TEXTS = 100_000;
 
-/** Finds which texts in the table hold words of the question, in whatever form; undefined where that takes too long. */
+/** Finds texts in the table that contain words of the question in any form. Undefined if it takes too long. */
 export async function findValues(
   session: DatabaseSession,
   table: Table,
@@ -41,7 +41,7 @@ export async function findValues(
   const asSaid = words.flatMap(([first]) => first ?? []);
   const selects = columns.map((column, i) => {
     const value = `${quoted(column.name)}::text`;
-    // Most of the time goes into telling different texts apart.
+    // Filters first, since `distinct` takes most of the time.
     const isLarge = large.has(column.name);
     const chosen = isLarge ? ` where ${value} ilike any (${composer.bind(asSaid)}::text[])` : '';
     return `
@@ -63,8 +63,8 @@ export async function findValues(
 }
 
 /**
- * The columns whose most common texts hold words of the question. The database keeps those texts in its statistics, where
- * they are found at once, however large the tables are; less common ones are missing.
+ * The columns whose most common texts contain words of the question. This only reads the database's statistics, which is
+ * fast for tables of any size, but misses less common texts.
  */
 export async function findLikelyColumns(
   session: DatabaseSession,
@@ -89,9 +89,10 @@ export async function findLikelyColumns(
   );
 }
 
-/** The columns of the table with very many different texts, as far as the database has counted. */
+/** The columns with very many different texts, according to the database's statistics. */
 async function findLarge(session: DatabaseSession, { id, schema, name }: Table): Promise<Set<string>> {
-  // Below zero it is the share of the rows. Numbers have its very type: for others anybody could have made operators.
+  // A negative `n_distinct` is a share of the rows. Compares equal types only: for others, users of the database could have
+  // defined operators that would run here.
   const sql = `
     select attname::text as name from pg_stats, (select reltuples from pg_class where oid = $3) size
     where schemaname = $1 and tablename = $2
@@ -100,18 +101,18 @@ async function findLarge(session: DatabaseSession, { id, schema, name }: Table):
   return new Set(rows?.map((row) => row.name));
 }
 
-/** What a text holds that holds the word: "온도%센서" for "온도센서", since some write it apart. */
+/** Patterns for texts that contain the word. "온도%센서" also finds "온도 센서". */
 export function patternsOf(word: WantedWord | undefined): string[] {
   const patterns = (word?.forms ?? []).flatMap(({ terms }) => {
     const [term = ''] = terms;
-    // Stems end in letters that the word itself may not have.
+    // The last letter of a stem may differ from that of the word.
     const parts = isHangul(term) ? piecesOf(terms) : [term.replace(/(?<=...)[ie]$/, '')];
     return parts.join('').length > 1 ? `%${parts.map(escaped).join('%')}%` : [];
   });
   return [...new Set(patterns)];
 }
 
-/** The pairs of syllables overlap: every second one is enough, with the last. */
+/** Every second of the overlapping pairs of syllables, and the last one. */
 function piecesOf(pairs: readonly string[]): string[] {
   const last = pairs.length - 1;
   return pairs.flatMap((pair, i) => (i % 2 === 0 ? pair : i === last ? pair.slice(-1) : []));

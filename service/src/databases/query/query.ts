@@ -4,58 +4,58 @@ import type { Comparison } from '../request/comparisons.ts';
 import type { Field } from '../structure/fields.ts';
 import type { Column, Table } from '../structure/structure.ts';
 
-/** What chooses rows of a table. */
+/** A condition for rows of a table. */
 export type Condition =
   | { kind: 'values'; field: Field; values: string[] /** All but these. */; isExcluded?: boolean }
-  /** More texts than can be listed: those that hold one pattern of each word. */
+  /** For too many texts to list: those that contain at least one pattern of each word. */
   | { kind: 'patterns'; field: Field; words: string[][] }
   | { kind: 'number'; field: Field; sign: '=' | Comparison; value: number }
-  /** No more than another column of the row says: what has to be ordered again. */
+  /** At most the value of another column in the same row, such as the reorder level. */
   | { kind: 'limit'; field: Field; limit: Field }
   | { kind: 'period'; field: Field; period: AskedPeriod };
 
-/** What rows are put together by. */
+/** What rows are grouped by. */
 export type Grouping =
-  /** By the same text, and where that is the name of another row by the key of that row, too. */
+  /** By equal text. If the text is the name of a referenced row, also by its key, since two may have the same name. */
   | { kind: 'text'; field: Field; identity: readonly Field[] }
   | { kind: 'time'; field: Field; unit: 'day' | 'month' | 'year' };
 
-/** What a question asks of a table, to be answered by the database itself. */
+/** A query of one table that answers a question. */
 export interface Query {
   table: Table;
   conditions: Condition[];
   operation: 'rows' | 'count' | 'sum' | 'average' | 'most' | 'least';
-  /** What is added up or compared; without one, rows are counted. Always a column of the table itself. */
+  /** The column to calculate with, always one of the table itself. Without it, rows are counted. */
   measure?: Column;
-  /** What the measure is counted in, row by row: pounds and won don't add up. */
+  /** The column with the unit of the measure. Amounts in different units are not added up. */
   unit?: Field;
   grouping?: Grouping;
-  /** Not the rows are counted, but how many different ones of these they have. */
+  /** Counts the different values of these columns instead of the rows. */
   distinct?: Field[];
-  /** What the rows show, the most telling first. */
+  /** The columns to show, the most important first. */
   fields: Field[];
-  /** The time of a row, by which the latest come first. */
+  /** The column by which rows are sorted, the latest first. */
   date?: Field;
-  /** So many rows or groups are wanted. */
+  /** How many rows or groups are requested. */
   count?: number;
-  /** Which of the highest or lowest is meant, from 1. */
+  /** The requested rank among the highest or lowest, from 1. */
   place?: number;
-  /** How much of the question it meets, from 0 to 1, and more where it is the likeliest of several. */
+  /** The share of the question that it matches, from 0 to 1, with a bonus if the question counts the table's rows. */
   share: number;
 }
 
 export interface Result {
   query: Query;
-  /** The times of its conditions, as they were understood. */
+  /** The actual dates of the period conditions. */
   periods: ReadonlyMap<Condition, Period>;
-  /** So many rows meet the conditions. */
+  /** The number of rows that meet the conditions. */
   total: number;
-  /** Calculated over all of them; null where none has a value, or they are counted in different units. */
+  /** The result of the calculation; null if no row has a value, or if the units differ. */
   value: string | null;
   unit?: string | null;
-  /** How many groups there are, where rows are put together. */
+  /** The number of groups, if rows are grouped. */
   groups?: number;
-  /** Some of the rows, with the cells of the query's fields; or of the groups, with name, value and number of rows. */
+  /** The first rows, with the query's fields; or the first groups, with name, value and number of rows. */
   rows: (string | null)[][];
   statements: Statement[];
 }

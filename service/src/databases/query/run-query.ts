@@ -4,11 +4,11 @@ import type { Field } from '../structure/fields.ts';
 import { Composer } from './compose.ts';
 import type { Condition, Grouping, Query, Result } from './query.ts';
 
-/** So many rows are kept to be looked at, and so many characters of each text. */
+/** The most rows that are returned, and the most characters of each text. */
 const MAX_ROWS = 200;
 const MAX_TEXT = 200;
 
-/** Has the database answer a query: it calculates over all its rows, however many there are. */
+/** Runs a query. The database itself calculates, so the result covers all rows. */
 export async function runQuery(session: DatabaseSession, query: Query, today: Date): Promise<Result> {
   const statements: Statement[] = [];
   const run = (sql: string, values: readonly unknown[]) => {
@@ -57,7 +57,7 @@ export async function runQuery(session: DatabaseSession, query: Query, today: Da
   };
 }
 
-/** The latest that there is something of, and not of the future. */
+/** The latest day up to now that has rows. */
 async function latestDay(
   session: DatabaseSession,
   { table }: Query,
@@ -111,7 +111,7 @@ function selectGroups(query: Query, grouping: Grouping, where: string, composer:
 
 const formats = { day: 'YYYY-MM-DD', month: 'YYYY-MM', year: 'YYYY' };
 
-/** What is calculated of whichever rows. */
+/** The SQL expression for the calculation. */
 function calculated({ table, operation, measure, distinct }: Query, composer: Composer): string {
   if (distinct)
     return `pg_catalog.count(distinct (${distinct.map((field) => composer.column(field)).join(', ')}))`;
@@ -136,7 +136,7 @@ function writeCondition(
   switch (condition.kind) {
     case 'values':
       return [
-        // Rows without a value are none of those that are excluded.
+        // Rows without a value are not excluded.
         `(${column}::text = any (${composer.bind(condition.values)}::text[])) is ${condition.isExcluded ? 'not' : ''} true`,
       ];
     case 'patterns':

@@ -22,7 +22,7 @@ const signs: readonly [Comparison, RegExp, RegExp][] = [
   ],
 ];
 
-/** Takes out what a number is compared with, such as "over 5,000" or "100만원 이상". */
+/** Removes a comparison such as "over 5,000" or "100만원 이상" from the text, and returns it. */
 export function takeComparison(rest: RemainingText): { sign: Comparison; value: number } | undefined {
   for (const [sign, ...patterns] of signs) {
     const found = rest.take(...patterns);

@@ -6,53 +6,53 @@ import { type Comparison, takeComparison } from './comparisons.ts';
 import { RemainingText } from './remaining-text.ts';
 import { readSought, type Sought } from './sought.ts';
 
-/** What a question wants to know of a table, apart from what it is about. */
+/** The parsed parts of a question that don't depend on the database. */
 export interface Request {
   operation?: AskedOperation['operation'];
   quantity?: AskedOperation['quantity'];
   place?: AskedOperation['place'];
   period?: AskedPeriod;
   comparison?: { sign: Comparison; value: number };
-  /** So many of the first are wanted. */
+  /** How many rows or groups are requested. */
   count?: number;
-  /** "By region", "지역별": told for each of them. */
+  /** What the result is grouped by, as in "by region" or "지역별". */
   per?: string;
-  /** Whether the latest rows are wanted. */
+  /** Whether the latest rows are requested. */
   isLatest: boolean;
-  /** Whether it asks for rows as such, or which of them are of some kind. */
+  /** Whether it asks for a list of rows, or which rows are of some kind. */
   isList: boolean;
   isWhich: boolean;
-  /** Whether it asks for somebody. */
+  /** Whether it asks for a person or company. */
   isWho: boolean;
-  /** Whether it compares how many there are, not how high something is. */
+  /** Whether "most" compares quantities, and not the height of a value. */
   isMany: boolean;
-  /** Whether it is about what was earned, whatever the table calls that. */
+  /** Whether it asks for revenue. */
   isSales: boolean;
-  /** Whether it asks how much there is of something. What a thing costs doesn't add up. */
+  /** Whether it asks for an amount that can be added up, unlike a price. */
   isAmount: boolean;
-  /** Whether it asks for what there is too little of. */
+  /** Whether it asks for items that are running out. */
   isShort: boolean;
-  /** What it wants to hear of the thing that it names. */
+  /** The requested detail. */
   sought?: Sought;
-  /** What is counted, as the question calls it. */
+  /** The question's words for what is counted. */
   counted?: string;
-  /** What is not wanted, as the question calls it. */
+  /** The question's words for what is excluded. */
   excluded?: string;
-  /** The question without the words that are told by the above. */
+  /** The question without the words for the fields above. */
   rest: string;
   said: string;
-  /** What was said last, where the question goes on from earlier ones. */
+  /** The latest question, if this request also includes earlier ones. */
   latest?: string;
 }
 
-/** What is longer was pasted, and asks for no row of a table. */
+/** In characters. Longer questions contain pasted text and are not about a table. */
 const MAX_LENGTH = 500;
 
-/** Words that say where to look, or nothing about the table. */
+/** Words without a meaning for the query. */
 const fillers =
   /\b(?:databases?|db|tables?|records?|rows?|our company|place|placed)\b|(?:업무 ?)?(?:DB|디비|데이터베이스|테이블)(?:에서|에는|에|의)?|(?:우리|저희) ?회사\S*|당사\S*|(?<!\p{L})(?:전체|현재|현황|데이터|중인|기준|내역|정보)(?:은|는|을|를|이|가|의|으로)?(?!\p{L})|들어[왔온]\S*|접수\S*/giu;
 
-/** What can only be told by comparing several results. */
+/** Questions that would need several queries. */
 const beyond =
   /\b(?:compared|versus|vs|growth|percentage|per ?cent|ratio|proportion|share of)\b|%|대비|비율|증가율|감소율|퍼센트|비중|[월연일]평균|\b(?:monthly|yearly|daily|annual) average|\baverage (?:per|by|each) (?:day|month|year)\b/i;
 
@@ -65,7 +65,7 @@ const few = [
 ];
 const per =
   /(?<!\p{L})(?!특별|개별|차별|구별)(?<korean>\p{Script=Hangul}+)별(?:로|의)?(?!\p{L})|\b(?:by|per|each|every) (?<english>\p{L}+)/u;
-/** What is running out has to be ordered; "by when do I have to order?" asks for something else. */
+/** "What do I have to order?" also asks for items that are running out, but "by when do I have to order?" doesn't. */
 const lacking =
   /\brunning (?:low|out|short)(?: (?:on|of))?\b|\b(?:low|short) (?:on|of|in stock)\b|부족\S*|모자[라란]\S*|떨어져 ?가\S*|재주문(?:할|해야)\S*/i;
 const ordering =
@@ -92,8 +92,8 @@ const excluded = [
 const negation = /\b(?:not|never|without|except|excluding)\b|n['’]t\b|않|(?<!\p{L})안 |없는|제외|빼고|아닌/iu;
 
 /**
- * How a question can be understood, the likeliest first: one that goes on from earlier ones with them, unless it asks for
- * something of its own.
+ * The possible readings of a question, the likeliest first. A follow-up is read together with the earlier questions first,
+ * unless it is complete by itself.
  */
 export function readRequests(question: string, earlierQuestions: readonly string[]): Request[] {
   if (question.length > MAX_LENGTH) return [];
@@ -106,7 +106,7 @@ export function readRequests(question: string, earlierQuestions: readonly string
   return (isOwn ? requests.reverse() : requests).filter((one) => one !== undefined);
 }
 
-/** What people call in other words than tables do. */
+/** Common phrases, and the wording that the patterns below understand. */
 const inOtherWords: readonly (readonly [RegExp, string])[] = [
   [/\bbest[- ]?sell(?:er|ing)s?\b(?: products?| items?)?/gi, 'the most sold product'],
   [/베스트 ?셀러/g, '가장 많이 팔린 제품'],
@@ -116,7 +116,7 @@ const inOtherWords: readonly (readonly [RegExp, string])[] = [
   [/\b(?:values?|worth)\b|(?<=\b(?:most|least) )money\b/gi, 'amount'],
 ];
 
-/** Undefined for what no query of a single table tells. */
+/** Undefined if the question can't be answered by a query of a single table. */
 function readRequest(question: string): Request | undefined {
   if (beyond.test(question)) return undefined;
   const plain = inOtherWords.reduce((text, [said, meant]) => text.replace(said, meant), question);
@@ -133,7 +133,7 @@ function readRequest(question: string): Request | undefined {
   const isRanked = /^(?:most|least)$/.test(askedOperation(rest.text)?.operation ?? '');
   const some = newest || isList || isRanked ? rest.take(...few) : undefined;
   const each = per.exec(rest.text)?.groups;
-  // What it is told for is part of what the question is about, unless that is a time.
+  // The grouping also says what the question is about, unless it is a period of time.
   const kept = each?.korean ?? each?.english ?? '';
   if (each) rest.text = rest.text.replace(per, ` ${times.test(kept) ? '' : kept} `);
   const repeated = often[rest.take(regular)?.often?.toLowerCase() ?? ''];
@@ -142,7 +142,7 @@ function readRequest(question: string): Request | undefined {
   const isNumber = rest.take(number) !== undefined;
   const asked = askedOperation(rest.text);
   const { text } = rest;
-  // Most tables with amounts tell what others have paid.
+  // Adds a word that finds the right table, since most tables with amounts contain income.
   const implied = isShort
     ? /\p{Script=Hangul}/u.test(question)
       ? ' 재고'

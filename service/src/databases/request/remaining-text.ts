@@ -1,4 +1,4 @@
-/** A text from which one thing after the other is taken that has been understood. */
+/** The part of a question that has not been parsed yet. */
 export class RemainingText {
   text: string;
 
@@ -6,7 +6,7 @@ export class RemainingText {
     this.text = text;
   }
 
-  /** Takes out what the first fitting pattern finds, and answers with its groups. */
+  /** Removes the match of the first pattern that fits, and returns its groups. */
   take(...patterns: readonly RegExp[]): Record<string, string | undefined> | undefined {
     for (const pattern of patterns) {
       const found = pattern.exec(this.text);

@@ -1,7 +1,7 @@
-/** What a question wants to hear of the thing that it names. */
+/** The detail that a question asks for, such as the place of a part. */
 export type Sought = 'place' | 'source' | 'time' | 'price';
 
-/** The first that fits counts. */
+/** In order of precedence. */
 const forms: readonly (readonly [Sought, RegExp])[] = [
   [
     'source',
@@ -12,7 +12,7 @@ const forms: readonly (readonly [Sought, RegExp])[] = [
   ['price', /얼마(?:예요|에요|야|죠|지|임|인가요?|니)?(?=[\s?]*$)|\bhow much (?:is|are|does|do)\b/i],
 ];
 
-/** Also answers the question without the words that ask for it. */
+/** Returns the requested detail, and the question without the words for it. */
 export function readSought(question: string): { sought?: Sought; rest: string } {
   for (const [sought, form] of forms) {
     if (form.test(question)) return { sought, rest: question.replace(form, ' ') };
