@@ -24,7 +24,7 @@ export function createLoginPath(
   let taken: Promise<void> | undefined;
   const take = async () => {
     const path = await readLoginPath(processes, env).catch((error) => {
-      log.warn('The shell did not tell its search path:', messageOf(error));
+      log.warn('셸의 검색 경로 읽기 실패', messageOf(error));
     });
     if (path) env.PATH = path;
   };

@@ -81,7 +81,7 @@ function start(): ChildProcess {
     stdio: ['pipe', 'ignore', 'ignore'],
     windowsHide: true,
   });
-  const report = (error: Error) => log.warn('Started programs go unguarded:', error.message);
+  const report = (error: Error) => log.warn('시작한 프로그램 감시 실패', error.message);
   guard.on('error', report);
   guard.stdin?.on('error', report);
   guard.unref();
