@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { OverwrittenFiles } from '#shared/code/events.ts';
-import { isWithin } from '../../../../core/paths/is-within.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import type { Processes } from '../../../../core/processes/processes.ts';
 import { realPlace } from '../../../../core/user-files/real-place.ts';
 import { userFiles } from '../../../../core/user-files/user-files.ts';
@@ -15,13 +15,16 @@ const LARGEST = 1_000_000;
 /** Of how many commands the overwritten files are kept. */
 const MOST_COMMANDS = 100;
 
+/** Copies links as such: what they lead to may be none of the folder's. */
+const AS_THEY_ARE = { verbatimSymlinks: true };
+
+/** Tells the copies of this run of the application from those that another one has left when it was killed. */
+const RUN = `current-${randomUUID()}`;
+
 interface Copy {
   version: string;
   place: string;
 }
-
-const isTrue = () => true;
-const isFalse = () => false;
 
 interface KeptFilesOptions {
   folder: string;
@@ -39,33 +42,37 @@ export class KeptFiles {
   readonly #options: KeptFilesOptions;
   /** By path, the latest copy of each file. */
   readonly #copies = new Map<string, Copy>();
-  readonly #commands = new Set<string>();
+  /** For each running command, the files that were there before. */
+  readonly #commands = new Map<string, ReadonlySet<string>>();
   readonly #current: string;
 
   constructor(options: KeptFilesOptions) {
     this.#options = options;
-    this.#current = join(options.place, `current-${randomUUID()}`);
+    this.#current = join(options.place, `${RUN}-${randomUUID()}`);
   }
 
   /** To be called before a command runs. */
   async keep(toolCallId: string): Promise<void> {
-    await mkdir(this.#current, { recursive: true, mode: 0o700 });
+    const isFirst = await mkdir(this.#current, { recursive: true, mode: 0o700 });
+    if (isFirst) await this.#removeLeftovers();
     const files = await this.#latestFiles();
     await Promise.all(files.map((file) => this.#copy(file).catch(() => {})));
-    this.#commands.add(toolCallId);
+    this.#commands.set(toolCallId, new Set(files));
   }
 
   /** To be called when the command has ended. Returns the files that hold something else since. */
   async compare(toolCallId: string): Promise<OverwrittenFiles | undefined> {
-    if (!this.#commands.delete(toolCallId)) return undefined;
+    const before = this.#commands.get(toolCallId);
+    this.#commands.delete(toolCallId);
+    if (!before) return undefined;
     const { folder } = this.#options;
     const holdsElse = async ([file, copy]: [string, Copy]) => {
       const place = join(folder, file);
       if ((await versionOf(place)) === copy.version) return false;
-      const [before, now] = await Promise.all([readFile(copy.place), readFile(place).catch(() => undefined)]);
-      return !now?.equals(before);
+      const [then, now] = await Promise.all([readFile(copy.place), readFile(place).catch(() => undefined)]);
+      return !now?.equals(then);
     };
-    const copies = [...this.#copies];
+    const copies = [...this.#copies].filter(([file]) => before.has(file));
     const areChanged = await Promise.all(copies.map(holdsElse));
     const changed = copies.filter((_, index) => areChanged[index]);
     if (changed.length === 0) return undefined;
@@ -91,23 +98,24 @@ export class KeptFiles {
 
   /**
    * Brings back what the files held before the command, and keeps what they hold now in its place: a second call takes
-   * the first one back.
+   * the first one back. Brings back all of them or, on a full disk for instance, none.
    */
   async restore(toolCallId: string): Promise<OverwrittenFiles | undefined> {
     const change = await this.changeBy(toolCallId);
     if (!change) return undefined;
     const root = await userFiles.realpath(this.#options.folder);
-    for (const [index, file] of change.files.entries()) {
-      const kept = join(this.#placeOf(toolCallId), `${index}`);
-      const place = await realPlace(join(root, file));
-      // A command may have put a link there.
-      if (!isWithin(root, place)) continue;
-      const isThere = await copyFile(place, `${kept}.now`).then(isTrue, isFalse);
-      await mkdir(dirname(place), { recursive: true });
-      const wasThere = await copyFile(kept, place).then(isTrue, isFalse);
-      if (!wasThere) await rm(place, { force: true });
-      if (isThere) await rename(`${kept}.now`, kept);
-      else await rm(kept, { force: true });
+    const pairs = change.files.map(
+      (file, index) => [join(this.#placeOf(toolCallId), `${index}`), join(root, file)] as const,
+    );
+    const swapped: typeof pairs = [];
+    try {
+      for (const pair of pairs) {
+        await swap(...pair);
+        swapped.push(pair);
+      }
+    } catch (error) {
+      for (const pair of swapped) await swap(...pair).catch(() => {});
+      throw error;
     }
     const restored = { ...change, isRestored: !change.isRestored };
     // The copies lie beside it, under the numbers of the paths.
@@ -118,6 +126,14 @@ export class KeptFiles {
   /** Removes the copies that no command has made use of. */
   async dispose(): Promise<void> {
     await rm(this.#current, { recursive: true, force: true });
+  }
+
+  async #removeLeftovers(): Promise<void> {
+    const { place } = this.#options;
+    const leftovers = (await readdir(place)).filter(
+      (name) => name.startsWith('current-') && !name.startsWith(RUN),
+    );
+    await Promise.all(leftovers.map((name) => rm(join(place, name), { recursive: true, force: true })));
   }
 
   async #latestFiles(): Promise<string[]> {
@@ -134,7 +150,7 @@ export class KeptFiles {
     const known = this.#copies.get(file);
     if (known?.version === version) return;
     const copy = known?.place ?? join(this.#current, randomUUID());
-    await copyFile(place, copy);
+    await cp(place, copy, AS_THEY_ARE);
     this.#copies.set(file, { version, place: copy });
   }
 
@@ -155,5 +171,34 @@ export class KeptFiles {
     );
     const oldest = aged.sort((one, other) => one.version - other.version).slice(0, -MOST_COMMANDS);
     await Promise.all(oldest.map(({ name }) => rm(join(place, name), { recursive: true, force: true })));
+  }
+}
+
+/** Exchanges a copy and a file, either of which may be missing. */
+async function swap(copy: string, file: string): Promise<void> {
+  const folder = dirname(file);
+  // A command may have put a link there, which could lead anywhere.
+  if ((await realPlace(folder)) !== folder)
+    throw new AppError({ code: ['Code', 'TargetChanged'], message: 'The path leads elsewhere now' });
+  await mkdir(folder, { recursive: true });
+  const former = `${copy}.now`;
+  const next = join(folder, `.${randomUUID()}.tmp`);
+  try {
+    const isThere = await copyIfThere(file, former);
+    const wasThere = await copyIfThere(copy, next);
+    await (wasThere ? rename(next, file) : rm(file, { force: true }));
+    await (isThere ? rename(former, copy) : rm(copy, { force: true }));
+  } finally {
+    await Promise.all([former, next].map((each) => rm(each, { force: true })));
+  }
+}
+
+async function copyIfThere(from: string, to: string): Promise<boolean> {
+  try {
+    await cp(from, to, AS_THEY_ARE);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
+    throw error;
   }
 }
