@@ -8,6 +8,8 @@ export type ApprovalConcern = 'secrets' | 'git';
 export interface ApprovalRequested {
   type: 'approval_requested';
   requestId: string;
+  /** The step that waits for it. */
+  toolCallId?: string;
   kind: ApprovalKind;
   concern?: ApprovalConcern;
   targets: string[];

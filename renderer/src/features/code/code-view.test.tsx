@@ -389,3 +389,26 @@ test('after a reload it still says why a turn has failed', async () => {
   await show({ sessionId: 's1' });
   expect(await screen.findByText('Failed: overloaded')).toBeTruthy();
 });
+
+test('a step stands behind the question about it, and of several plans the latest is shown', async () => {
+  await show();
+  say('Clean up');
+  const plan = (id: string, content: string) =>
+    ({ type: 'tool_started', toolCallId: id, name: 'todowrite', input: { todos: [{ content }] } }) as const;
+  happen(
+    plan('p1', 'First'),
+    { type: 'tool_started', toolCallId: 't1', name: 'shell', input: { command: 'rm a' } },
+    { type: 'tool_started', toolCallId: 't2', name: 'shell', input: { command: 'rm b' } },
+    { ...request('r1', 'command'), toolCallId: 't1' },
+    { ...request('r2', 'command'), toolCallId: 't2' },
+  );
+  expect(screen.queryByText('rm a')).toBeNull();
+  happen(
+    { type: 'approval_resolved', requestId: 'r1', decision: 'once' },
+    { type: 'approval_resolved', requestId: 'r2', decision: 'reject' },
+    plan('p2', 'Second'),
+  );
+  const lines = document.querySelector('[data-ui="code.transcript"]')?.textContent;
+  expect(lines).toMatch(/Allowed.*target of r1.*rm a.*Rejected.*target of r2.*Second/);
+  expect(lines).not.toMatch(/First|rm b/);
+});

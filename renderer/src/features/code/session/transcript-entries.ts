@@ -25,6 +25,7 @@ export interface ToolEntry extends Entry {
 
 export interface ApprovalEntry extends Entry {
   readonly kind: 'approval';
+  readonly toolCallId?: string;
   readonly approvalKind: ApprovalKind;
   readonly concern?: ApprovalConcern;
   readonly targets: readonly string[];
@@ -65,6 +66,28 @@ export function hasChangedFiles(entry: TranscriptEntry): boolean {
 
 export function noticeOf(id: string, reason: NoticeEntry['reason'], error?: string): NoticeEntry {
   return { id, kind: 'notice', tone: reason === 'failed' ? 'error' : 'neutral', reason, error };
+}
+
+/** What is worth a line: of several plans of a turn the latest, and no step that is still asked about or was refused. */
+export function shownEntries(entries: readonly TranscriptEntry[]): TranscriptEntry[] {
+  const isOpenOrRefused = ({ decision = 'reject' }: ApprovalEntry) => decision === 'reject';
+  const asked = new Set(
+    entries.flatMap((entry) =>
+      entry.kind === 'approval' && isOpenOrRefused(entry) ? (entry.toolCallId ?? []) : [],
+    ),
+  );
+  let hasPlan = false;
+  return entries
+    .toReversed()
+    .filter((entry) => {
+      if (entry.kind === 'user') hasPlan = false;
+      if (entry.kind !== 'tool') return true;
+      if (entry.name !== 'todowrite') return !asked.has(entry.id);
+      const isLatest = !hasPlan;
+      hasPlan = true;
+      return isLatest;
+    })
+    .reverse();
 }
 
 export function entriesOfHistory(items: readonly TranscriptItem[]): TranscriptEntry[] {

@@ -8,7 +8,12 @@ import { OpenRelativeLink } from '#renderer/shared/links/relative-links.ts';
 import type { ApprovalDecision } from '#shared/code/events.ts';
 import { CodeApprovalCard } from '../approvals/code-approval-card.tsx';
 import { type FilePlace, fileOfLink, withFolderLinks } from '../files/folder-link.ts';
-import { isWaiting, type NoticeEntry, type TranscriptEntry } from '../session/transcript-entries.ts';
+import {
+  isWaiting,
+  type NoticeEntry,
+  shownEntries,
+  type TranscriptEntry,
+} from '../session/transcript-entries.ts';
 import { type Activity, ActivityLine } from './activity-line.tsx';
 import { groupEntries, isStep } from './group-entries.ts';
 import { ThinkingBlock } from './thinking-block.tsx';
@@ -36,7 +41,7 @@ export function Transcript({ items, activity, ...surroundings }: TranscriptProps
   const listRef = useRef<HTMLDivElement>(null);
   const followerRef = useRef<BottomFollower>(undefined);
   const [showJump, setShowJump] = useState(false);
-  const groups = useMemo(() => groupEntries(items), [items]);
+  const groups = useMemo(() => groupEntries(shownEntries(items)), [items]);
   const first = useBackfill(groups.length, listRef);
   const isRunning = activity !== undefined;
 

@@ -81,13 +81,14 @@ export class AgentEvents {
     }
   }
 
-  approvalOf({ id, action, resources, save = [], metadata }: PermissionRequest): ApprovalRequested {
+  approvalOf({ id, action, resources, save = [], metadata, source }: PermissionRequest): ApprovalRequested {
     const files = (metadata?.files ?? []) as { patch?: string }[];
     const patch = files.map((file) => file.patch ?? '').join('\n');
     const hosts = this.#hostsForApproval(action, resources);
     return {
       type: 'approval_requested',
       requestId: id,
+      ...(source && { toolCallId: source.id }),
       kind: approvalKinds[action] ?? 'other',
       targets: resources,
       sessionPatterns: save,
