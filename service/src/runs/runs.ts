@@ -215,6 +215,7 @@ export class Runs {
         if (event.type === 'citations') citations.push(...event.search_results);
         if (event.type === 'activity') activities.set(event.id, Activity.parse(event));
         if (event.type === 'artifacts') message.artifacts = event.artifacts;
+        if (event.type === 'usage') message.usage = event.usage;
         if (event.type === 'ask_user') message.ask_user = event.ask_user;
         if (event.type === 'plan') message.plan = event.plan.items.length > 0 ? event.plan : undefined;
         if (event.type === 'addition') additions.push(Addition.parse(event));

@@ -118,6 +118,18 @@ export type Plan = z.infer<typeof Plan>;
 export const StopReason = z.enum(['time', 'calls', 'output', 'storage']);
 export type StopReason = z.infer<typeof StopReason>;
 
+/** In tokens, as the server of a language model has counted them. */
+export const ModelUsage = z.object({
+  /** What the model was told last. */
+  input_tokens: z.number().int(),
+  /** What it has written for the answer so far, thoughts included. */
+  output_tokens: z.number().int(),
+  /** How much it can hold at once, question and answer together. Not every server tells. */
+  context_tokens: z.number().int().positive().optional(),
+  measured_at: z.iso.datetime(),
+});
+export type ModelUsage = z.infer<typeof ModelUsage>;
+
 export const Message = z.object({
   role: z.enum(['user', 'assistant']),
   /** Of a question. */
@@ -148,6 +160,7 @@ export const Message = z.object({
   suggestion: z.string().optional(),
   /** The steps that led to the answer, and their duration. */
   activities: z.array(Activity).optional(),
+  usage: ModelUsage.optional(),
   duration_ms: z.number().int().optional(),
 });
 export type Message = z.infer<typeof Message>;

@@ -1,3 +1,4 @@
+import type { ModelUsage } from '#shared/service-api/conversations.ts';
 import type { ModelStage, RunEvent } from '#shared/service-api/runs.ts';
 import type { ShownPassages } from './prompt/shown-passages.ts';
 import { ModelFailed } from './server/failures.ts';
@@ -11,6 +12,8 @@ export class AnswerWriter {
   #isEmpty = true;
   #stage: ModelStage = { stage: 'calling', count: 0 };
   #toldAt = 0;
+  /** None where the server doesn't count. */
+  usage?: ModelUsage;
 
   constructor(passages: ShownPassages) {
     this.#passages = passages;
@@ -36,6 +39,7 @@ export class AnswerWriter {
         yield* this.#tell('thinking', 1);
       }
       if (part.type === 'tool-input-delta') yield* this.#tell('writing', part.delta.length);
+      if (part.type === 'finish') this.#count(part.usage);
       if (part.type === 'tool-call') {
         const { providerMetadata: providerOptions, ...call } = part;
         spoken.push({ ...call, input: parsed(call.input), providerOptions });
@@ -44,6 +48,15 @@ export class AnswerWriter {
     yield* this.#passages.write('', true);
     if (this.#isEmpty && !spoken.some(({ type }) => type === 'tool-call')) throw new ModelFailed('silent');
     return spoken;
+  }
+
+  #count({ inputTokens, outputTokens }: Extract<AnswerPart, { type: 'finish' }>['usage']): void {
+    if (!inputTokens.total) return;
+    this.usage = {
+      input_tokens: inputTokens.total,
+      output_tokens: (this.usage?.output_tokens ?? 0) + (outputTokens.total ?? 0),
+      measured_at: new Date().toISOString(),
+    };
   }
 
   /** In a paragraph of its own. */

@@ -10,6 +10,7 @@ import { Material } from './prompt/material.ts';
 import { promptFor } from './prompt/prompt.ts';
 import { ShownPassages } from './prompt/shown-passages.ts';
 import { askModel } from './server/ask-model.ts';
+import { contextSizeOf } from './server/context-size.ts';
 import { ModelFailed } from './server/failures.ts';
 import { meetModel } from './server/meet-model.ts';
 import type { Prompt } from './server/types.ts';
@@ -37,10 +38,15 @@ export async function* workWithTools(
   const tools = new Toolbox(await toolsFor(common), signal);
   const prompt = await promptFor(needs, turn, { ...asked, material, passages }, signal);
   yield* meetModel(settings, name, signal);
+  let size: Promise<number | undefined> | undefined;
 
   for (let round = 1; round <= MAX_ROUNDS; round++) {
     const parts = askModel(settings, name, { prompt, tools: tools.offers }, signal);
     const spoken = yield* writer.write(parts);
+    if (writer.usage) {
+      size ??= contextSizeOf(settings, name, signal);
+      yield { type: 'usage', usage: { ...writer.usage, context_tokens: await size } };
+    }
     const calls = spoken.filter((part) => part.type === 'tool-call');
     prompt.push({ role: 'assistant', content: spoken });
     if (calls.length > 0) {

@@ -17,6 +17,8 @@ interface ActivityFeedProps {
   /** The number of characters of the answer so far. */
   writtenLength: number;
   modelStage?: ModelStage;
+  /** What a language model has written so far, as its server has counted it. */
+  tokens?: number;
   durationMs?: number;
   /** Replaces the heading while the answer waits for something, such as an approval. */
   notice?: string;
@@ -28,10 +30,12 @@ export function ActivityFeed({
   runningSince,
   writtenLength,
   modelStage,
+  tokens = 0,
   durationMs = 0,
   notice,
 }: ActivityFeedProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
+  const { t: tChat, i18n } = useTranslation('chat');
   const [isToggled, setIsToggled] = useState(false);
   const isRunning = runningSince !== undefined;
   const elapsed = useElapsedSeconds(runningSince);
@@ -44,10 +48,13 @@ export function ActivityFeed({
   const current = isRunning ? activities.findLast(({ status }) => status === 'running') : undefined;
   const shown = useMemo(() => (isRunning ? activities : activities.map(withEnd)), [activities, isRunning]);
 
+  const count = new Intl.NumberFormat(i18n.language).format(tokens);
+  const written = tokens > 0 ? [tChat('progressStatus.tokens', { tokens: count })] : [];
+
   const heading = () => {
     if (!isRunning)
       return seconds === 0 ? t('heading.completed') : t('heading.elapsedCompleted', { duration });
-    if (isOpen) return `${t('heading.running')} · ${duration}`;
+    if (isOpen) return [t('heading.running'), duration, ...written].join(' · ');
     const summary = t('heading.elapsedRunning', { duration });
     if (!current) return summary;
     const activity = t('heading.currentTool', { label: toolLabel(current.tool) });

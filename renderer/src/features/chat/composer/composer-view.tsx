@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ComposerKey, InputDocument } from '#renderer/features/composer/composer.ts';
+import { ContextUsage } from '../context-usage/context-usage.tsx';
 import { ChatInput } from '../input/chat-input.tsx';
 import { ModelSelect } from '../models/model-select.tsx';
 import { ViewedDocumentSwitch } from '../viewed-document/viewed-document-switch.tsx';
@@ -57,6 +58,7 @@ export function ComposerView({
           <>
             <ViewedDocumentSwitch />
             <CanvasModeSwitch contextKey={contextKey} />
+            <ContextUsage />
           </>
         )}
         <ModelSelect />

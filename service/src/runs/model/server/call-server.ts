@@ -24,12 +24,13 @@ export async function* callServer(
   signal: AbortSignal,
 ): AsyncGenerator<AnswerPart> {
   const { url: baseURL, key: apiKey } = settings;
-  const provider = createOpenAICompatible({ name: 'model', baseURL, apiKey, fetch: patientFetch });
-  const model = provider.chatModel(name);
+  const server = { name: 'model', baseURL, apiKey, fetch: patientFetch };
+  let includeUsage = true;
   let tries = 0;
   for (;;) {
     let hasBegun = false;
     try {
+      const model = createOpenAICompatible({ ...server, includeUsage }).chatModel(name);
       const { stream } = await model.doStream({ ...call, abortSignal: signal });
       for await (const part of stream) {
         if (part.type === 'error') throw part.error;
@@ -41,6 +42,10 @@ export async function* callServer(
       signal.throwIfAborted();
       const { isRetryable = true, responseHeaders } = error as ServerError;
       const said = wordsOf(error as ServerError);
+      if (includeUsage && /stream_options/.test(said)) {
+        includeUsage = false;
+        continue;
+      }
       if (!hasBegun && mendPrompt(call.prompt, said, !isRetryable)) continue;
       if (!hasBegun && call.tools && REFUSES_TOOLS.test(said)) throw new ToolsRefused();
       tries++;

@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { z } from 'zod';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { ModelSettings } from '../../../settings/model-settings.ts';
+import { askServer } from './ask-server.ts';
 import { ToolsRefused } from './failures.ts';
 
 const IsLoading = z.object({ error: z.object({ message: z.literal('Loading model') }) });
@@ -15,17 +16,11 @@ const LOOK_AGAIN_MS = 1000;
  * It also drops tools silently that the model can't call, and only tells so here.
  */
 export async function* meetModel(
-  { url, key }: ModelSettings,
+  settings: ModelSettings,
   name: string,
   signal: AbortSignal,
 ): AsyncGenerator<RunEvent, void> {
-  const address = new URL(`/props?model=${encodeURIComponent(name)}`, url);
-  const headers = key ? { authorization: `Bearer ${key}` } : undefined;
-  const ask = () =>
-    fetch(address, { headers, signal })
-      .then((response) => response.json())
-      .catch(() => signal.throwIfAborted());
-
+  const ask = () => askServer(settings, `/props?model=${encodeURIComponent(name)}`, signal);
   let props = await ask();
   const isLoading = () => IsLoading.safeParse(props).success;
   if (isLoading()) {

@@ -13,6 +13,7 @@ const look = { calls: [['list_documents', { words: ['lease'] }]] } as const;
 /** What a server says in place of an answer, before the model has called a tool or after it. */
 test.each<[server: string, said: ScriptedAnswer[]]>([
   ['is busy', [refusal(429, 'Slow down', { 'retry-after': '0.1' })]],
+  ['doesn’t count on request', [refusal(422, 'Extra inputs are not permitted: stream_options')]],
   ['breaks off before the first word', [{ thinks: 'Hm', breaksOff: true }]],
   [
     'reads no thoughts',
@@ -108,6 +109,13 @@ test.each<[question: string, answer: ScriptedAnswer, said: string | RegExp]>([
     expect(messages[1].content).toMatch(said);
   },
 );
+
+test('people learn how full the context is, as the server has counted it', async () => {
+  desk.props = [{}, { default_generation_settings: { n_ctx: 4096 } }];
+  desk.script = [() => ({ ...look, usage: [2000, 30] }), () => ({ says: 'The lease.', usage: [2100, 12] })];
+  const { message } = await desk.ask('Which documents are there?', { model: 'other' });
+  expect(message.usage).toMatchObject({ input_tokens: 2100, output_tokens: 42, context_tokens: 4096 });
+});
 
 test('people read nothing that a model says to its server', async () => {
   const thoughts = '<think>Is 5 < 6?</think>\n\n';
