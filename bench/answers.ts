@@ -168,9 +168,9 @@ async function askAll(
     for (const question of questions) {
       const asked = [...(question.after ?? []), question.question];
       const { message } = await askQuestion(client, projectId, ...asked);
-      const quotes = (message.search_results ?? []).map(({ document_id, highlight_quotes }) => ({
+      const quotes = (message.search_results ?? []).map(({ ref_id, document_id, highlight_quotes }) => ({
         file: names.get(document_id),
-        text: highlight_quotes.join(' '),
+        text: [...highlight_quotes, saidWith(ref_id, message.content)].join(' '),
       }));
       const isSaidUnsure = isUnsure(message.content);
       const isTold = tellsAll(question, quotes, message.content);
@@ -207,6 +207,11 @@ async function askAll(
     summaries.push({ language, isWritten: quotes.length > 0, facts: facts.length, told });
   }
   return { results, summaries };
+}
+
+/** What the answer says before a reference: the value of a form's field is told, but only its name can be marked. */
+function saidWith(id: string, content: string): string {
+  return content.split('\n\n').find((paragraph) => paragraph.includes(`(cite:${id})`)) ?? '';
 }
 
 function tellsAll({ answers, result = '' }: Question, quotes: readonly Quote[], content: string): boolean {
