@@ -1,5 +1,6 @@
 import { SAMPLE_LOGIN } from '#service/databases/sample-server/sample-login.ts';
 import { TestClient } from '#service/testing/test-client.ts';
+import { questionField } from '../steps/ask.ts';
 import { openSample } from './open-sample.ts';
 import { expect, scene } from './studio.ts';
 
@@ -28,16 +29,17 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
   const { sought, question } = texts[language];
   const page = await open('workspace', service.account);
   await openSample(page, language);
-  const field = page.getByRole('textbox').and(page.locator(':visible'));
+  const field = questionField(page);
   await field.pressSequentially(`@${sought}`);
   await expect(page.getByRole('option').first()).toBeVisible();
   await take(page, 'home');
   await field.press('Escape');
-  await page
-    .getByRole('button', { name: t('chat:model') })
-    .locator('visible=true')
-    .click();
-  await take(page, 'model');
+  const mode = page
+    .getByRole('button', { name: t('chat:answerModeSelected', { mode: t('chat:answerModeStandard') }) })
+    .locator('visible=true');
+  await mode.click();
+  await take(page, 'modes');
+  await page.keyboard.press('Escape');
 
   await field.fill(question);
   await field.press('Enter');
@@ -77,7 +79,7 @@ scene('what else may come for an answer', async ({ open, take, t, language, serv
   const { question, unclear, file, slides } = texts[language];
   const page = await open('workspace', service.account);
   await openSample(page, language);
-  const field = page.getByRole('textbox').and(page.locator(':visible'));
+  const field = questionField(page);
   const ask = async (text: string) => {
     await field.fill(text);
     await field.press('Enter');
@@ -112,7 +114,7 @@ scene('questions that wait', async ({ open, take, t, language, service }) => {
     times: 4,
     effect: { kind: 'run', fails: false },
   });
-  const field = page.getByRole('textbox').and(page.locator(':visible'));
+  const field = questionField(page);
   const ask = async (text: string) => {
     await field.fill(text);
     await field.press('Enter');
@@ -161,7 +163,7 @@ scene('answers out of business databases', async ({ open, take, t, language, ser
   await client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
   const page = await open('workspace', service.account);
   await openSample(page, language);
-  const field = page.getByRole('textbox').and(page.locator(':visible'));
+  const field = questionField(page);
   for (const [state, question] of [
     ['database-rows', texts[language].rows],
     ['database-sums', texts[language].sums],

@@ -19,3 +19,8 @@ export function useModels(): Models {
 export function knownModels(): Models {
   return queryClient.getQueryData<ModelListing>(MODELS_QUERY_KEY)?.models ?? [];
 }
+
+/** The chosen model, or the one that answers without a choice. */
+export function modelOf(models: Models, choice: string | null): Models[number] | undefined {
+  return models.find(({ id }) => id === choice) ?? models[0];
+}

@@ -17,7 +17,8 @@ export type MenuItem =
       checked?: boolean;
       onSelect: () => void;
     }
-  | { type: 'divider'; key: string };
+  | { type: 'divider'; key: string }
+  | { type: 'heading'; key: string; label: string };
 
 export interface MenuProps {
   open: boolean;
@@ -26,6 +27,8 @@ export interface MenuProps {
   /** Where it opens, in the window: a point, or the rectangle of a button. */
   anchor: { x: number; y: number; width?: number; height?: number };
   side?: 'top' | 'bottom';
+  /** Which of its edges stands where the anchor's does. */
+  align?: 'start' | 'end';
   /** The button that opens and closes it. */
   triggerRef?: RefObject<HTMLElement | null>;
   /** Its name for screen readers. */
@@ -49,7 +52,16 @@ export function Menu(props: MenuProps) {
   );
 }
 
-function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, className = '' }: MenuProps) {
+function MenuPanel({
+  open,
+  onClose,
+  items,
+  side = 'bottom',
+  align = 'start',
+  triggerRef,
+  label,
+  className = '',
+}: MenuProps) {
   const ref = useRef<HTMLDivElement>(null);
   const { returnFocus, onCloseAutoFocus } = useReturnedFocus();
   useDismissableLayer({
@@ -80,7 +92,7 @@ function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, c
     <DropdownMenu.Content
       ref={ref}
       side={side}
-      align="start"
+      align={align}
       sideOffset={4}
       collisionPadding={8}
       loop
@@ -91,10 +103,16 @@ function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, c
       onCloseAutoFocus={onCloseAutoFocus}
       {...leaveDismissalToLayers}
     >
-      {items.map((item) =>
-        item.type === 'divider' ? (
-          <DropdownMenu.Separator key={item.key} className={styles.divider} />
-        ) : (
+      {items.map((item) => {
+        if (item.type === 'divider')
+          return <DropdownMenu.Separator key={item.key} className={styles.divider} />;
+        if (item.type === 'heading')
+          return (
+            <DropdownMenu.Label key={item.key} className={styles.heading}>
+              {item.label}
+            </DropdownMenu.Label>
+          );
+        return (
           <Fragment key={item.key}>
             {!item.hidden && (
               <DropdownMenu.Item
@@ -108,8 +126,8 @@ function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, c
               </DropdownMenu.Item>
             )}
           </Fragment>
-        ),
-      )}
+        );
+      })}
     </DropdownMenu.Content>
   );
 }
