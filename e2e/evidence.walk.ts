@@ -63,6 +63,10 @@ test('a reference to a document that was edited since shows what it said, and le
   await expect(mark).toContainText('GW-350');
   await copyFile(join(samples, 'Insurance summary.pdf'), agreement);
   await ofAgreement.click();
+  const ofPage = t('chat:blockEvidence.pageImage', { page: 2 });
+  await expect(evidence.getByRole('img', { name: ofPage })).toHaveJSProperty('complete', true);
+  await expect(mark).toBeInViewport();
+  await evidence.getByRole('radio', { name: t('chat:blockEvidence.readingView') }).click();
   await expect(mark).toContainText('notice');
 });
 

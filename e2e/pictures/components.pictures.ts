@@ -74,6 +74,13 @@ scene('what the agent did', async ({ page, developmentPages, language, t, take }
   await take(page, 'activity');
 });
 
+scene('what an answer says about itself', async ({ page, developmentPages, language, take }) => {
+  await page.setViewportSize({ width: 1202, height: 480 });
+  await developmentPages.open(page, { language, answers: '' });
+  await expect(page.getByRole('alert').last()).toBeVisible();
+  await take(page, 'answers');
+});
+
 scene('workbooks side by side', async ({ page, developmentPages, language, take }) => {
   await page.setViewportSize({ width: 1440, height: 560 });
   await developmentPages.open(page, { language, workbooks: 'all' });

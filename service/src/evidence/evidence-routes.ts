@@ -98,8 +98,14 @@ async function findPages(
   address: string,
   signal: AbortSignal,
 ): Promise<PagePicture[]> {
-  const pages = await reader.findOnPages({ path: pdf, places: placesOf(citation) }, signal);
-  return pages.map((page) => ({ ...page, image_url: `${address}/pages/${page.page_number}` }));
+  try {
+    const pages = await reader.findOnPages({ path: pdf, places: placesOf(citation) }, signal);
+    return pages.map((page) => ({ ...page, image_url: `${address}/pages/${page.page_number}` }));
+  } catch {
+    // What was read on them is known all the same.
+    signal.throwIfAborted();
+    return [];
+  }
 }
 
 interface Wanted {

@@ -80,7 +80,7 @@ export type AnswerPhase = z.infer<typeof AnswerPhase>;
 export const Activity = z.object({
   id: z.string(),
   tool: z.string(),
-  /** Names the step in place of its tool. */
+  /** Set for a step that calls no tool; `tool` then says the same. */
   phase: AnswerPhase.optional(),
   status: z.enum(['running', 'completed', 'failed', 'canceled']),
   detail: z.string().optional(),

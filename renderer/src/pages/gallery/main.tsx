@@ -1,5 +1,6 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
 import { ActivityPage } from './activity/activity-page.tsx';
+import { AnswersPage } from './activity/answers-page.tsx';
 import { AgentPage } from './agent/agent-page.tsx';
 import { ApprovalsPage } from './approvals-page.tsx';
 import { ArtifactsPage } from './artifacts-page.tsx';
@@ -21,6 +22,7 @@ const pages = {
   'scope-groups': ScopeGroupsPage,
   approvals: ApprovalsPage,
   activity: ActivityPage,
+  answers: AnswersPage,
   agent: AgentPage,
   tables: TablesPage,
   computer: ComputerPage,

@@ -91,6 +91,13 @@ test('a call that was still running when the answer ended is shown as canceled',
   expect(rows()).toEqual(['Read document · Canceled x']);
 });
 
+test('a check of the answer is named while it runs, and said to be done afterwards', async () => {
+  const check = (phase: 'citing' | 'numcheck', status: Activity['status']) =>
+    call(phase, '', { phase, status });
+  show([check('citing', 'completed'), check('numcheck', 'running')], { runningSince: Date.now() });
+  expect(rows()).toEqual(['Citation check finished.', 'Rechecking numbers']);
+});
+
 test('a response is loaded in parts, and a part that failed can be loaded again', async () => {
   queryClient.setQueryDefaults(['tool-response'], { retry: false });
   const found = { queries: ['drip tray'], target: 'content', condition: 'any', matched: 9 };

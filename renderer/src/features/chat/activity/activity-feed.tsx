@@ -20,11 +20,13 @@ interface ActivityFeedProps {
   /** What a language model has written so far, as its server has counted it. */
   tokens?: number;
   durationMs?: number;
+  /** Whether the answer has a plan, which tells the same in fewer words. */
+  hasPlan?: boolean;
   /** Replaces the heading while the answer waits for something, such as an approval. */
   notice?: string;
 }
 
-/** Lists what the agent does for an answer. Open while it works, then collapsed to one line. */
+/** Lists what the agent does for an answer. Open while it works without a plan, then collapsed to one line. */
 export function ActivityFeed({
   activities,
   runningSince,
@@ -32,6 +34,7 @@ export function ActivityFeed({
   modelStage,
   tokens = 0,
   durationMs = 0,
+  hasPlan = false,
   notice,
 }: ActivityFeedProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
@@ -39,7 +42,7 @@ export function ActivityFeed({
   const [isToggled, setIsToggled] = useState(false);
   const isRunning = runningSince !== undefined;
   const elapsed = useElapsedSeconds(runningSince);
-  const isOpen = isRunning !== isToggled;
+  const isOpen = (isRunning && !hasPlan) !== isToggled;
   const seconds = isRunning ? elapsed : Math.round(durationMs / 1000);
   const duration =
     seconds < 60

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { ShownActivity } from './activity-entries.ts';
 import styles from './activity-feed.module.css';
 import { ToolResponse } from './response/tool-response.tsx';
-import { toolIcon, toolLabel } from './tool-names.ts';
+import { doneLabel, toolIcon, toolLabel } from './tool-names.ts';
 import { useElapsedSeconds } from './use-elapsed-seconds.ts';
 
 interface CallRowProps {
@@ -16,23 +16,24 @@ interface CallRowProps {
 export function CallRow({ call, isInGroup = false }: CallRowProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   const [isOpen, setIsOpen] = useState(false);
-  const { tool, status, detail, startedAt, duration_ms, response } = call;
+  const { tool, phase, status, detail, startedAt, duration_ms, response } = call;
   const Icon = toolIcon(tool);
   const elapsed = useElapsedSeconds(status === 'running' ? startedAt : undefined);
   const isLongCommand = elapsed > 0 && tool === 'exec_command';
-  const label = isLongCommand ? t('shellRunning', { seconds: elapsed }) : toolLabel(tool);
+  const name = phase && status === 'completed' && !isInGroup ? doneLabel(phase) : toolLabel(tool);
+  const label = isLongCommand ? t('shellRunning', { seconds: elapsed }) : name;
   const hasFallenShort = status === 'failed' || status === 'canceled';
   const trouble = hasFallenShort ? t(`status.${status}`) : undefined;
   const duration = useCallDuration(elapsed > 0 && !isLongCommand ? elapsed * 1000 : duration_ms);
   // In a group, the status is shown after the detail and not with the name.
-  const name = trouble && !isInGroup ? t('toolRow', { label, status: trouble }) : label;
+  const heading = trouble && !isInGroup ? t('toolRow', { label, status: trouble }) : label;
   const end = [isInGroup && trouble, duration].filter(Boolean).join(' · ');
   return (
     <li>
       <div className={styles.row} data-status={status} data-ui="chat.activity.call">
         {!isInGroup && <Icon size={14} strokeWidth={1.75} aria-hidden="true" />}
         <span className={styles.text} title={detail}>
-          {!(isInGroup && detail) && `${name} `}
+          {!(isInGroup && detail) && `${heading} `}
           {detail && <em>{detail}</em>}
         </span>
         {end && !isOpen && <span className={styles.time}>{end}</span>}

@@ -7,12 +7,14 @@ import {
   FileOutput,
   FileText,
   Globe,
+  ListChecks,
   type LucideIcon,
   NotebookPen,
   Table,
   TextSearch,
   Wrench,
 } from 'lucide-react';
+import { AnswerPhase } from '#shared/service-api/conversations.ts';
 
 /** The keys of texts that can't be derived from the tool's name. */
 const otherNames: Record<string, string> = {
@@ -50,12 +52,21 @@ const icons: readonly [words: RegExp, icon: LucideIcon][] = [
   [/time/, Clock],
 ];
 
+/** The name of a tool, or of what is done with the answer in place of calling one. */
 export function toolLabel(tool: string): string {
+  const phase = AnswerPhase.safeParse(tool).data;
+  if (phase) return i18next.t(`chat:activity.answerPhase.${phase}`);
   const name = otherNames[tool] ?? tool.replace(/_(\w)/g, (_match, letter: string) => letter.toUpperCase());
   const key = `chat:activity.tools.${name}`;
   return i18next.exists(key)
     ? i18next.t(key as 'chat:activity.tools.other')
     : i18next.t('chat:activity.tools.fallback', { name: tool });
+}
+
+/** Says that a check has ended. Other phases are only named. */
+export function doneLabel(phase: AnswerPhase): string {
+  const key = `chat:activity.answerPhase.done.${phase}`;
+  return i18next.exists(key) ? i18next.t(key as 'chat:activity.answerPhase.done.citing') : toolLabel(phase);
 }
 
 /** Commands are counted separately from other tools. */
@@ -64,5 +75,6 @@ export function isCommand(tool: string): boolean {
 }
 
 export function toolIcon(tool: string): LucideIcon {
+  if (AnswerPhase.safeParse(tool).success) return ListChecks;
   return icons.find(([words]) => words.test(tool))?.[1] ?? Wrench;
 }

@@ -16,7 +16,7 @@ export const answerUrls: UrlTransform = (url, key) =>
 export function AnswerLink({ node: _node, href = '', children, ...rest }: ComponentProps<'a'> & ExtraProps) {
   const { onExternalLinkClick } = useContext(AnswerLinksContext);
   if (href.startsWith(CITATION)) {
-    return <ReferenceMark refId={href.slice(CITATION.length)}>{children}</ReferenceMark>;
+    return <ReferenceMark refIds={href.slice(CITATION.length).split(',')}>{children}</ReferenceMark>;
   }
   // The file has its own card below the answer.
   if (href.startsWith(ARTIFACT)) return <strong>{children}</strong>;

@@ -4,21 +4,41 @@ import { signInAgain } from '#renderer/shared/account/sign-in-again.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
+import type { StopReason } from '#shared/service-api/conversations.ts';
 import type { AnswerError } from '../run/answer.ts';
 import styles from './answer-notice.module.css';
+
+const limits = {
+  time: 'taskTimeBudgetError',
+  calls: 'taskCallBudgetError',
+  output: 'taskOutputBudgetError',
+  storage: 'resultStorageError',
+} as const satisfies Record<StopReason, string>;
 
 interface AnswerNoticeProps {
   /** "running": the service is working on the answer, which doesn't stream to this page. */
   errorType: AnswerError | 'interrupted' | 'running' | 'running_canvas' | 'not_shown';
+  /** Whether files of the answer were finished before it ended. */
+  hasResults?: boolean;
   /** Asks the question again, or draws the answer again. Undefined if that can't help. */
   onRetry?(): void;
 }
 
 /** Explains why an answer is incomplete, with buttons for what the user can do. */
-export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
+export function AnswerNotice({ errorType, hasResults = false, onRetry }: AnswerNoticeProps) {
   const { t } = useTranslation(['chat', 'common', 'auth', 'errors']);
   const retry = onRetry && <Button onClick={onRetry}>{t('common:retry')}</Button>;
+  const saved = hasResults ? t('savedResultsAvailable') : undefined;
   switch (errorType) {
+    case 'time':
+    case 'calls':
+    case 'output':
+    case 'storage':
+      return (
+        <Failed title={t(limits[errorType])} help={saved}>
+          {retry}
+        </Failed>
+      );
     case 'checking':
       return <GoesOn>{t('recoveryChecking')}</GoesOn>;
     case 'lost':

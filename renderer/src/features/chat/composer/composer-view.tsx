@@ -45,6 +45,7 @@ export function ComposerView({
         contextKey={contextKey}
         id={id}
         placeholder={placeholder}
+        suggestion={controller.suggestion}
         onImagePaste={controller.handleImagePaste}
         onSubmit={controller.handleSubmit}
         onAbort={controller.abortStream}

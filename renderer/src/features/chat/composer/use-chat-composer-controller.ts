@@ -63,8 +63,11 @@ export function useChatComposerController({
     return true;
   };
 
+  const isChatProcesing = useAtomValue(isChatProcessingAtom);
   return {
     handleSubmit,
+    /** What the user may want to ask next. */
+    suggestion: isChatProcesing ? undefined : data?.messages.at(-1)?.suggestion,
     /** Returns whether a waiting question was being edited. */
     stopEditing(): boolean {
       const isEditing = contextKey === 'chatWindow' && pageStore.get(editedWaitingAtom) !== null;
@@ -73,7 +76,7 @@ export function useChatComposerController({
     },
     abortStream: () => chatSubmissionService.abortStream(),
     handleImagePaste: (images: File[]) => attachImages(composer, images),
-    isChatProcesing: useAtomValue(isChatProcessingAtom),
+    isChatProcesing,
     isStopping: useAtomValue(isStoppingAtom),
     isHistoryLoading: includeHistoryLoading && viewingChatId !== null && data === undefined,
     isImageUploading: useAtomValue(composer.isAttachingAtom),

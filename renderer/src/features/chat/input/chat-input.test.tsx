@@ -21,19 +21,27 @@ beforeEach(async () => {
   composer.reset();
   onSubmit.mockReset().mockResolvedValue(true);
   onImagePaste.mockReset();
-  render(
+  const { rerender } = render(<Field />);
+  suggest = (suggestion) => rerender(<Field suggestion={suggestion} />);
+});
+
+let suggest: (suggestion: string) => void;
+
+function Field({ suggestion }: { suggestion?: string }) {
+  return (
     <ChatInput
       contextKey="chatWindow"
       placeholder="Ask"
+      suggestion={suggestion}
       onImagePaste={onImagePaste}
       onSubmit={onSubmit}
       onAbort={() => {}}
       isChatProcesing={false}
       isStopping={false}
       isSubmitDisabled={false}
-    />,
+    />
   );
-});
+}
 
 const send = () => userEvent.click(screen.getByRole('button', { name: i18next.t('chat:sendMessage') }));
 const text = () => pageStore.get(composer.userInputAtom);
@@ -57,6 +65,22 @@ test('a refused question stays in the field, and so does text that was typed whi
   act(() => composer.reset('second'));
   await act(async () => taken.resolve(true));
   expect(text()).toBe('second');
+});
+
+test('Tab takes the suggested question into the empty field, unless it was declined by Escape', async () => {
+  const field = screen.getByRole('textbox', { name: 'Ask' });
+  const press = (key: string) => fireEvent.keyDown(field, { key });
+  suggest('Summarise the lease');
+  await waitFor(() => expect(field.ariaPlaceholder).toContain('Summarise the lease'));
+  // Whether the key goes on to move the focus.
+  expect(press('Tab')).toBe(false);
+  expect(text()).toBe('Summarise the lease');
+  expect(press('Tab')).toBe(true);
+  act(() => composer.reset());
+  press('Escape');
+  await waitFor(() => expect(field.ariaPlaceholder).toBe('Ask'));
+  expect(press('Tab')).toBe(true);
+  expect(text()).toBe('');
 });
 
 /** jsdom shows none. */

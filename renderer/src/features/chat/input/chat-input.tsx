@@ -6,6 +6,7 @@ import { useTranslation } from 'react-i18next';
 import {
   type ComposerKey,
   composers,
+  documentOf,
   type FileMeta,
   type InputDocument,
 } from '#renderer/features/composer/composer.ts';
@@ -25,6 +26,8 @@ interface ChatInputProps {
   contextKey: ComposerKey;
   id?: string;
   placeholder: string;
+  /** A question that Tab puts into the empty field, until Escape is pressed. */
+  suggestion?: string;
   /** Shown beside the button to send. */
   children?: ReactNode;
   onImagePaste(images: File[]): void;
@@ -47,6 +50,7 @@ export function ChatInput({
   contextKey,
   id,
   placeholder,
+  suggestion,
   children,
   onImagePaste,
   onSubmit,
@@ -62,6 +66,8 @@ export function ChatInput({
   const isEmpty = useAtomValue(composer.isEmptyAtom);
   const [tagQuery, setTagQuery] = useState<string>();
   const pickerRef = useRef<FileListHandle>(null);
+  const [declined, setDeclined] = useState<string>();
+  const offered = suggestion === declined ? undefined : suggestion;
   const filesRef = useRef<HTMLInputElement>(null);
 
   const submit = async () => {
@@ -79,15 +85,30 @@ export function ChatInput({
   /** Moves the focus to the field, because the button may be replaced by another. */
   const returnToField = () => focusEditor(editor);
 
+  /** Returns whether the key was for the suggestion. */
+  const answerSuggestion = ({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+    const isPlain = !shiftKey && !ctrlKey && !altKey && !metaKey;
+    if (offered === undefined || !isPlain || !composer.isEmpty()) return false;
+    if (key === 'Tab') {
+      composer.setDocument(documentOf(offered));
+      composer.requestFocusAtEnd();
+    } else if (key === 'Escape') setDeclined(offered);
+    else return false;
+    return true;
+  };
+
   const editor = useQuestionEditor({
     composer,
     id,
-    placeholder,
+    label: placeholder,
+    placeholder:
+      offered === undefined ? placeholder : t('promptSuggestionPlaceholder', { suggestion: offered }),
     onPasteImages: onImagePaste,
     onChange: (changed) => setTagQuery(changed.isFocused ? tagQueryOf(changed) : undefined),
     onKeyDown: (event) => {
       if (pickerRef.current?.handleKeyDown(event)) return true;
       if (event.key === 'Escape' && onLeave?.()) return true;
+      if (answerSuggestion(event)) return true;
       if (event.key !== 'Enter') return false;
       if (event.shiftKey) return editor.commands.splitBlock();
       void submit();

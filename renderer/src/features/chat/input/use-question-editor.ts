@@ -15,6 +15,8 @@ import { startTag } from './tag-query.ts';
 interface QuestionEditorOptions {
   composer: Composer;
   id?: string;
+  /** Its name for screen readers. */
+  label: string;
   placeholder: string;
   /** Returns whether it has handled the key. Not called while a syllable is being composed. */
   onKeyDown(event: KeyboardEvent): boolean;
@@ -46,7 +48,8 @@ export function useQuestionEditor(options: QuestionEditorOptions): Editor {
         attributes: () => ({
           role: 'textbox',
           'aria-multiline': 'true',
-          'aria-label': latest.current.placeholder,
+          'aria-label': latest.current.label,
+          'aria-placeholder': latest.current.placeholder,
           ...(id && { id }),
         }),
         handleKeyDown: (view, event) => {

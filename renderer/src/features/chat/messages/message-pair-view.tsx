@@ -2,12 +2,15 @@ import { memo, useMemo } from 'react';
 import { ErrorCatcher } from '#renderer/shared/diagnostics/error-catcher.tsx';
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import { ActivityFeed } from '../activity/activity-feed.tsx';
+import { AnswerPlan } from '../activity/answer-plan.tsx';
 import { type AnswerLinks, AnswerLinksContext } from '../answer/answer-context.ts';
 import { AnswerNotice } from '../answer/answer-notice.tsx';
 import { AnswerText } from '../answer/answer-text.tsx';
 import { AskUserCard } from '../answer/ask-user-card.tsx';
 import { QueueNotice } from '../answer/queue-notice.tsx';
+import { referencesIn } from '../answer/split-blocks.ts';
 import { ArtifactCards } from '../artifacts/artifact-cards.tsx';
+import { SearchEvidence } from '../evidence/search-evidence.tsx';
 import { AnswerRating } from '../rating/answer-rating.tsx';
 import type { StreamingAnswer } from '../run/answer.ts';
 import type { UserMessage } from '../turns/message-pairs.ts';
@@ -15,7 +18,7 @@ import styles from './message-pair-view.module.css';
 import { ScheduledRunNote } from './scheduled-run-note.tsx';
 import { UserMessageView } from './user-message-view.tsx';
 
-export interface AiMessageHandlers extends Omit<AnswerLinks, 'citations'> {
+export interface AiMessageHandlers extends Omit<AnswerLinks, 'conversationId' | 'citations'> {
   /** Sends a reply to a question of the agent. */
   onAnswer(option: string): void;
 }
@@ -54,8 +57,12 @@ export const MessagePairView = memo(function MessagePairView({
   ...answer
 }: MessagePairViewProps) {
   const links = useMemo(
-    () => ({ ...aiMessageHandlers, citations: searchResultsOverride }),
-    [aiMessageHandlers, searchResultsOverride],
+    () => ({
+      ...aiMessageHandlers,
+      conversationId: answer.conversationId,
+      citations: searchResultsOverride,
+    }),
+    [aiMessageHandlers, answer.conversationId, searchResultsOverride],
   );
   return (
     <article className={styles.pair}>
@@ -100,7 +107,7 @@ function Answer({
   onRetry,
   onAnswer,
 }: AnswerProps) {
-  const { content, activities = [], artifacts, ask_user: askUser, duration_ms: durationMs } = aiMessage;
+  const { content, activities = [], plan, artifacts, ask_user: askUser, duration_ms: durationMs } = aiMessage;
   const isRunning = runningSince !== undefined;
   const errorType = errorOf(aiMessage);
   return (
@@ -115,19 +122,28 @@ function Answer({
           tokens={aiMessage.usage?.output_tokens}
           durationMs={durationMs}
           notice={notice}
+          hasPlan={plan !== undefined}
         />
       )}
+      {!isQueued && plan && <AnswerPlan plan={plan} isRunning={isRunning} />}
       {content !== '' && <AnswerText content={content} isGrowing={isRunning} />}
+      {content !== '' && !isRunning && !errorType && referencesIn(content).length === 0 && (
+        <SearchEvidence activities={activities} />
+      )}
       {artifacts && artifacts.length > 0 && (
         <ArtifactCards artifacts={artifacts} conversationId={conversationId} />
       )}
       {askUser && <AskUserCard askUser={askUser} answer={askUserAnswer} onAnswer={onAnswer} />}
-      {errorType && <AnswerNotice errorType={errorType} onRetry={onRetry} />}
+      {errorType && (
+        <AnswerNotice errorType={errorType} hasResults={Boolean(artifacts?.length)} onRetry={onRetry} />
+      )}
     </>
   );
 }
 
 function errorOf(aiMessage: Message | StreamingAnswer) {
   if ('errorType' in aiMessage) return aiMessage.errorType;
-  return 'interrupted' in aiMessage && aiMessage.interrupted ? 'interrupted' : undefined;
+  return 'interrupted' in aiMessage && aiMessage.interrupted
+    ? (aiMessage.stopped ?? 'interrupted')
+    : undefined;
 }

@@ -44,8 +44,8 @@ beforeEach(async () => {
   pageStore.set(md5ToDocumentAtom, new Map());
 });
 
-const show = () =>
-  render(<EvidenceView conversationId="7" citation={citation} number="2" pane="main" />, {
+const show = (more: Partial<Citation> = {}) =>
+  render(<EvidenceView conversationId="7" citation={{ ...citation, ...more }} number="2" pane="main" />, {
     wrapper: QueryProvider,
   });
 const button = (name: string) => screen.findByRole('button', { name });
@@ -76,4 +76,27 @@ test('what could not be loaded can be tried again', async () => {
   await userEvent.click(await button(i18next.t('common:retry')));
   await screen.findByText('Line 3');
   screen.getByText(i18next.t('viewers:evidencePanel.sourceChanged'));
+});
+
+test('a cited page of a PDF is shown as a picture, and what was read on it as text', async () => {
+  URL.createObjectURL = () => 'blob:page';
+  URL.revokeObjectURL = () => {};
+  const cited = { first: 1, last: 1 };
+  const statements = [{ text: 'Six months.', is_heading: false }];
+  const pages = [
+    { page_number: 2, image_url: '/pages/2', regions: [{ x: 0, y: 0.5, width: 1, height: 0.1 }] },
+  ];
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.endsWith('/pages/2')) return new Response('picture');
+    const excerpt = { kind: 'page', statements, first: 1, total: 1, cited };
+    const isAsked = new URL(url).searchParams.get('pages') === 'true';
+    return Response.json({ citation, filename: 'lease.pdf', excerpt, ...(isAsked && { pages }) });
+  });
+  const { container } = show({ highlight_strategy: 'page_text' });
+  const name = i18next.t('chat:blockEvidence.pageImage', { page: 2 });
+  expect((await screen.findByRole<HTMLImageElement>('img', { name })).src).toBe('blob:page');
+  expect(container.querySelectorAll('mark')).toHaveLength(1);
+  expect(screen.queryByText('Six months.')).toBeNull();
+  await userEvent.click(screen.getByRole('radio', { name: i18next.t('chat:blockEvidence.readingView') }));
+  await screen.findByText('Six months.');
 });

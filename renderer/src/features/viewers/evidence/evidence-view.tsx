@@ -11,6 +11,7 @@ import {
 import { md5ToDocumentAtom, pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
 import { projectPathAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { Segments } from '#renderer/shared/components/controls/segments.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
@@ -23,6 +24,7 @@ import { InfoNotice } from '../passage/info-notice.tsx';
 import styles from './evidence-view.module.css';
 import { ExcerptView } from './excerpt-view.tsx';
 import { findSource } from './find-source.ts';
+import { PagePreview } from './page-preview.tsx';
 import { useEvidence } from './use-evidence.ts';
 
 type EvidenceViewProps = PanelStates['evidence'] & { pane: PaneId };
@@ -32,9 +34,14 @@ export function EvidenceView({ conversationId, citation, number, click = '', pan
   const { t } = useTranslation('chat', { keyPrefix: 'blockEvidence' });
   const { t: tv } = useTranslation('viewers', { keyPrefix: 'evidencePanel' });
   const [place, setPlace] = useState(0);
-  const found = useEvidence(conversationId, citation.ref_id, place);
+  const found = useEvidence(conversationId, citation.ref_id, {
+    place,
+    pages: citation.highlight_strategy === 'page_text',
+  });
   const { evidence } = found;
   const { path, hasChanged } = useSource(citation, evidence);
+  const [view, setView] = useState('page');
+  const { pages = [] } = evidence ?? {};
 
   const openSource = () => {
     if (path === undefined) return;
@@ -48,22 +55,44 @@ export function EvidenceView({ conversationId, citation, number, click = '', pan
     </Button>
   );
 
+  const views = (
+    <Segments
+      label={t('open')}
+      labelHidden
+      options={[
+        { value: 'page', label: t('pagePreview') },
+        { value: 'text', label: t('readingView') },
+      ]}
+      value={view}
+      onChange={setView}
+    />
+  );
+
   return (
     <div className={styles.panel} data-ui="viewer.evidence">
       <EvidencePath citation={citation} evidence={evidence} />
       {evidence?.excerpt ? (
         <>
           {hasChanged && <InfoNotice text={tv('sourceChanged')}>{way}</InfoNotice>}
-          <ExcerptView
-            excerpt={evidence.excerpt}
-            places={citation.places}
-            place={place}
-            onPlace={setPlace}
-            number={number}
-            click={click}
-            isLoading={found.isLoading}
-            onMore={found.showMore}
-          />
+          {view === 'page' && pages.length > 0 ? (
+            <PagePreview pages={pages} number={number} click={click}>
+              {views}
+            </PagePreview>
+          ) : (
+            <>
+              {pages.length > 0 && <div className={styles.views}>{views}</div>}
+              <ExcerptView
+                excerpt={evidence.excerpt}
+                places={citation.places}
+                place={place}
+                onPlace={setPlace}
+                number={number}
+                click={click}
+                isLoading={found.isLoading}
+                onMore={found.showMore}
+              />
+            </>
+          )}
         </>
       ) : found.isUnavailable || evidence ? (
         <div className={styles.message}>

@@ -8,14 +8,29 @@ import { Evidence } from '#shared/service-api/evidence.ts';
 /** The lines, rows or statements around the cited ones. Each "show more" uses the next number. */
 const reaches = [100, 1000, 5000];
 
-export function useEvidence(conversationId: string, refId: string, place: number) {
+interface Wanted {
+  /** Which of the places of a citation. */
+  place?: number;
+  /** So much around what is cited, instead of more and more. */
+  reach?: number;
+  /** Whether to look for pictures of the cited pages. */
+  pages?: boolean;
+}
+
+export function useEvidence(
+  conversationId: string,
+  refId: string,
+  { place = 0, reach: fixedReach, pages = false }: Wanted = {},
+) {
   const [step, setStep] = useState(0);
-  const reach = reaches[step];
+  const reach = fixedReach ?? reaches[step];
   const query = useQuery({
-    queryKey: ['evidence', conversationId, refId, place, reach],
+    queryKey: ['evidence', conversationId, refId, place, reach, pages],
     queryFn: async ({ signal }) => {
       const path = `/core/conversations/${conversationId}/evidence/${encodeURIComponent(refId)}`;
-      return Evidence.parse(await rendererApiClient.get(path, { searchParams: { place, reach }, signal }));
+      return Evidence.parse(
+        await rendererApiClient.get(path, { searchParams: { place, reach, pages }, signal }),
+      );
     },
     placeholderData: keepPreviousData,
     staleTime: Number.POSITIVE_INFINITY,
