@@ -193,6 +193,14 @@ function createComposer() {
   return composer;
 }
 
+/** Moves what was typed into the field that is on view now, unless something else stands there. */
+export function moveTyped(from: Composer, to: Composer): void {
+  if (from.isEmpty() || !to.isEmpty()) return;
+  const { document, images } = from.takeOut();
+  to.setDocument(document);
+  to.addAttachedImages(images);
+}
+
 export function documentOf(text: string): InputDocument {
   return text.split('\n').map((line) => (line === '' ? [] : [line]));
 }

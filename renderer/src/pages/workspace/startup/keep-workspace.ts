@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { composers } from '#renderer/features/composer/composer.ts';
+import { composers, moveTyped } from '#renderer/features/composer/composer.ts';
 import { columnSettingsAtom } from '#renderer/features/layout/layout.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { allPanelsAtom, hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
@@ -75,9 +75,12 @@ function restore(projectId: number): void {
   // Whatever has been opened meanwhile is what its user wants to see.
   if (pageStore.get(hasNoPanelsAtom)) restorePanels(panels);
   pageStore.set(viewingChatIdAtom, (viewed) => viewed ?? conversationId);
+  const hasTabs = !pageStore.get(hasNoPanelsAtom);
+  // The home closes, and what was typed there would wait unseen.
+  if (hasTabs || pageStore.get(viewingChatIdAtom) !== null) moveTyped(composers.home, composers.chatWindow);
   // Without tabs the page asks for a question, and its field takes the keyboard by itself.
   const isKeyboardFree = document.activeElement === document.body;
-  if (isKeyboardFree && !pageStore.get(hasNoPanelsAtom)) composers.chatWindow.requestFocus();
+  if (isKeyboardFree && hasTabs) composers.chatWindow.requestFocusAtEnd();
 }
 
 function keyOf(projectId: number): string {
