@@ -91,3 +91,22 @@ test('without a row, what a message says or the title of the window tells button
     'Delete – Delete 3 files?',
   ]);
 });
+
+test.each([
+  ['Next', 'This formats the disk Photos.', 'Next – Disks This formats the disk Photos.'],
+  ['5', 'How many licences do you want to buy?', '5 – Disks How many licences do you want to buy?'],
+  ['Cancel', 'Cancel your subscription?', 'Cancel – Disks Cancel your subscription?'],
+  ['Next', 'Choose a language.', undefined],
+  ['Cancel', 'Save the changes?', undefined],
+])('"%s" is asked about in a dialog that says "%s": %s', async (name, said, question) => {
+  const main: SimulatedElement = { role: 'AXTextField', title: 'Search', box: [110, 350, 200, 20] };
+  const text: SimulatedElement = { role: 'AXStaticText', title: said, box: [110, 110, 200, 20] };
+  const list: SimulatedElement = { role: 'AXRow', title: 'Delete me.txt', box: [110, 140, 200, 20] };
+  const others = ['Cancel', name].map((title, index) => ({
+    role: 'AXButton',
+    title,
+    box: [110 + index * 100, 170, 80, 20] as const,
+  }));
+  const dialog = [windowOf('Letters', 400), main, windowOf('Disks', 200), text, list, ...others];
+  expect((await clickDelete(dialog)).asked).toEqual(question ? [question] : []);
+});
