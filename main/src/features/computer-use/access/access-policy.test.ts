@@ -45,7 +45,7 @@ test.each(blockedApps)('on %s an application of the category %s is never control
     const { policy, desktop } = createPolicy(platform, mode, { allowed: [app] });
     desktop.addApp(app);
     policy.grant(TURN, [app], 'always');
-    expect(policy.isGranted(TURN, id)).toBe(false);
+    expect(policy.isGranted(TURN, { id })).toBe(false);
     expect(policy.grantedApps(TURN)).toEqual([]);
     expect(await policy.request(TURN, ['Some tool'])).toMatchObject({
       status: 'blocked',
@@ -63,10 +63,10 @@ test.each<[ComputerUseMode, boolean, boolean, boolean]>([
   const { policy, config } = createPolicy('mac', 'ask', { allowed: [{ id: 'listed', name: 'Listed' }, 7] });
   policy.grant(TURN, [{ id: 'granted', name: 'Granted' }], 'once');
   config.set('computerUse.mode', mode);
-  expect(policy.isGranted(TURN, 'granted')).toBe(forTurn);
-  expect(policy.isGranted(TURN, 'listed')).toBe(onList);
-  expect(policy.isGranted(TURN, 'other')).toBe(other);
-  expect(policy.isGranted(TURN, '')).toBe(false);
+  expect(policy.isGranted(TURN, { id: 'granted' })).toBe(forTurn);
+  expect(policy.isGranted(TURN, { id: 'listed' })).toBe(onList);
+  expect(policy.isGranted(TURN, { id: 'other' })).toBe(other);
+  expect(policy.isGranted(TURN, { id: '' })).toBe(false);
 });
 
 test('a permission given once ends with the turn, one given for always stays', () => {
@@ -76,7 +76,7 @@ test('a permission given once ends with the turn, one given for always stays', (
   policy.grant(TURN, [notes], 'once');
   policy.grant(TURN, [mail], 'always');
   expect(policy.grantedApps(TURN)).toEqual([notes, mail]);
-  expect(policy.isGranted('another turn', 'notes')).toBe(false);
+  expect(policy.isGranted('another turn', notes)).toBe(false);
   policy.endTurn(TURN);
   expect(policy.grantedApps(TURN)).toEqual([mail]);
   expect(policy.allowList()).toEqual([mail]);
@@ -146,7 +146,7 @@ test('an application that is asked for by two names is decided on once', async (
     status: 'needs_approval',
     inAllowList: false,
   };
-  expect(await policy.request(TURN, ['Excel', '엑셀', 'Notes', 'Missing'])).toEqual({
+  expect(await policy.request(TURN, ['Excel', '엑셀', 'Notes', 'Missing'])).toMatchObject({
     status: 'needs_card',
     apps: [
       excel,
@@ -201,4 +201,28 @@ test('an entry that the user removes while names are looked up is not added agai
   desktop.onCommand = () => config.set('computerUse.allowedApps', [{ id: 'Calendar', name: 'Calendar' }]);
   await policy.normalizeAllowList();
   expect(policy.allowList()).toEqual([{ id: 'com.example.calendar', name: 'Calendar' }]);
+});
+
+test('on Windows a program shares its permission with no other one of the same file name', async () => {
+  const { policy, desktop } = createPolicy('windows', 'ask');
+  const launcherOf = (folder: string) => ({
+    id: 'launcher.exe',
+    name: 'Launcher',
+    path: ['C:', 'Program Files', folder, 'launcher.exe'].join('\\'),
+  });
+  const [game, bank] = [launcherOf('Game 1.2.0'), launcherOf('Bank')];
+  policy.grant(TURN, [game], 'always');
+  policy.endTurn(TURN);
+  expect([game, bank, launcherOf('game 1.10.3')].map((app) => policy.isGranted(TURN, app))).toEqual([
+    true,
+    false,
+    true,
+  ]);
+  desktop.installed = [game];
+  expect((await policy.tellApart([bank])).map(({ name }) => name)).toEqual([`Launcher (${bank.path})`]);
+  // Windows only opens its successor from the Store.
+  const notepad = { id: 'notepad.exe', name: 'Notepad' };
+  policy.grant(TURN, [{ ...notepad, path: String.raw`C:\Windows\System32\notepad.exe` }], 'once');
+  const successor = String.raw`C:\Program Files\WindowsApps\Microsoft.WindowsNotepad_11_x64__8w\Notepad\Notepad.exe`;
+  expect(policy.isGranted(TURN, { ...notepad, path: successor })).toBe(true);
 });

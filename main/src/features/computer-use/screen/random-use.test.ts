@@ -129,7 +129,7 @@ class World {
     const offence =
       (call?.signal.aborted && 'after its turn has ended') ||
       ((state.status !== 'running' || state.turnId !== turnId) && `while the run is ${state.status}`) ||
-      (!access.isGranted(turnId, input.appId) && 'without permission') ||
+      (!access.isGranted(turnId, { id: input.appId }) && 'without permission') ||
       (appCategoryOf('mac', input.appId) && 'in an application that is never controlled') ||
       (isText && input.secure && 'in a password field');
     if (offence) this.offences.push(`${JSON.stringify(input)} ${offence}`);

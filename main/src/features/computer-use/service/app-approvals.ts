@@ -118,7 +118,7 @@ export class AppApprovals {
     const named = typeof input.app === 'string' && input.app ? input.app : undefined;
     if (!named && access.grantedApps(turn.id).length > 0) return undefined;
     const app = named ? await access.resolve(named) : await this.#likelyTarget();
-    if (!app || appCategoryOf(platform, app.id) || access.isGranted(turn.id, app.id)) return undefined;
+    if (!app || appCategoryOf(platform, app.id) || access.isGranted(turn.id, app)) return undefined;
 
     const action = stepLabel(translate, steps[toolName] ?? 'observe');
     const told = typeof input.reason === 'string' ? input.reason.trim() : '';
@@ -179,14 +179,13 @@ export class AppApprovals {
 
   async #askInChat(turn: Turn, signal: AbortSignal, { apps, reason }: AppRequest): Promise<Approval> {
     const { access, cards } = this.#options;
-    const allowed = access.allowList().map(({ id }) => id);
     const answer = await cards.ask({
       kind: 'start',
       turnId: turn.id,
       conversationId: turn.conversationId,
       apps: namesOf(apps),
       reason,
-      inAllowList: apps.every(({ id }) => allowed.includes(id)),
+      inAllowList: apps.every((app) => access.isAllowListed(app)),
     });
     signal.throwIfAborted();
     if (answer === 'cancel')

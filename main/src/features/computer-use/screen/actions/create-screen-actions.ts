@@ -67,7 +67,7 @@ async function noteForeignFront(context: ActionContext, { call, driver, target }
     !front ||
     front.pid === process.pid ||
     belongsTo(target, front, driver.platform) ||
-    context.access.isGranted(call.turnId, front.id);
+    context.access.isGranted(call.turnId, front);
   if (isKnown) return;
   context.notes.add(
     '허락 밖 앱이 앞으로 나왔다. 그 앱은 보거나 조작할 수 없다. 필요하면 computer_request_apps로 묻는다.',

@@ -140,7 +140,7 @@ async function findCoveredWindow(
   );
   if (window) return { window, cover, windows };
   const owner = apps.find(({ pid }) => pid === cover.pid);
-  if (!owner || !access.isGranted(call.turnId, owner.id)) throw foreignPlaceError();
+  if (!owner || !access.isGranted(call.turnId, owner)) throw foreignPlaceError();
   throw blockedError(
     'other_app',
     `그 위치는 대상 앱 ${target.name}의 창이 아니다. 그 앱을 쓰려면 app을 주어 화면을 다시 본 뒤 조작한다.`,

@@ -94,7 +94,7 @@ export class DesktopInput {
     const { state } = session;
     if (state.status !== 'running' || state.turnId !== call.turnId) throw new RunStoppedError();
 
-    if (!access.isGranted(call.turnId, target.id)) throw notGrantedError(target);
+    if (!access.isGranted(call.turnId, target)) throw notGrantedError(target);
     if (refusal) throw refusal;
     try {
       // The helper program checks again which application is in front.

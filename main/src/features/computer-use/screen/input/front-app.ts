@@ -21,7 +21,7 @@ const NO_FRONT_MS = 150;
  */
 export async function requireFront(context: Rules, action: Action): Promise<HelperApp> {
   const { call, driver, target } = action;
-  if (!context.access.isGranted(call.turnId, target.id)) throw notGrantedError(target);
+  if (!context.access.isGranted(call.turnId, target)) throw notGrantedError(target);
   let front = await driver.frontApp();
   if (!front) {
     await pause(NO_FRONT_MS, call.signal);

@@ -20,7 +20,7 @@ export async function chooseTargetApp(
   // The system may have given the process id to another application.
   const isRunning = apps.some(({ pid, id }) => pid === target.pid && id === target.id);
   if (!isRunning) return adoptSuccessorApp(context, driver, call, apps, target);
-  if (!access.isGranted(call.turnId, target.id)) throw notGrantedError(target);
+  if (!access.isGranted(call.turnId, target)) throw notGrantedError(target);
   return target;
 }
 
@@ -34,7 +34,7 @@ async function findTargetApp(
   const shown = (await driver.windows())
     .filter(({ id, pid, layer }) => layer === 0 && pid !== process.pid && !ownIds.includes(id))
     .flatMap((window) => apps.find(({ pid }) => pid === window.pid) ?? [])
-    .filter(({ id }) => access.isGranted(turnId, id));
+    .filter((app) => access.isGranted(turnId, app));
   const front = await driver.frontApp();
   const app = shown.find(({ pid }) => pid === front?.pid) ?? shown[0];
   if (app) return setTarget(memory, turnId, app);
@@ -62,11 +62,11 @@ function adoptSuccessorApp(
   const isWindows = platform === 'windows';
   const hasOwnProgram = target.path !== '' && !(isWindows && isPartOfWindows(target.path));
   const successor = apps.find(
-    ({ pid, id, path }) =>
+    (app) =>
       hasOwnProgram &&
-      pid !== target.pid &&
-      comparablePath(platform, path) === comparablePath(platform, target.path) &&
-      access.isGranted(turnId, id),
+      app.pid !== target.pid &&
+      comparablePath(platform, app.path) === comparablePath(platform, target.path) &&
+      access.isGranted(turnId, app),
   );
   if (!successor) throw targetClosedError(target);
   notes.add('같은 실행 파일의 새 창으로 이어받았다.');

@@ -34,7 +34,7 @@ export async function lookAt(
   const step = stepLabel(translate, image ? 'screenshot' : 'observe', target.name);
   session.begin(call, firstWindow ? boxCenter(firstWindow.box) : null, step, target.name);
 
-  const granted = apps.filter(({ id }) => access.isGranted(call.turnId, id));
+  const granted = apps.filter((app) => access.isGranted(call.turnId, app));
   const { elements, cut } = await listElements(driver, target, { maxValue: LONGEST_VALUE, store: false });
   const needsText = isSparseTree(elements, firstWindow?.box ?? null);
   const capture = image || needsText ? await captureApps(driver, display, granted, needsText) : undefined;

@@ -1,13 +1,14 @@
 import type { AppCategory } from '#shared/computer-use/apps.ts';
 import { untilAborted } from '../../../../core/async/until-aborted.ts';
-import type { KnownApp, NamedApp } from '../../access/app-names.ts';
+import { type KnownApp, type NamedApp, wholeNameOf } from '../../access/app-names.ts';
 import { appCategoryOf } from '../../access/blocked-apps.ts';
+import { isSameProgram } from '../../access/same-program.ts';
 import type { ComputerDriver, HelperApp } from '../../driver/computer-driver.ts';
 import { ComputerToolError } from '../../tool-error.ts';
 import type { TurnCall } from '../../turn-call.ts';
 import { activate } from '../activate.ts';
 import { readUntil } from '../read-until.ts';
-import { blockedError } from '../refusals.ts';
+import { blockedError, notGrantedError } from '../refusals.ts';
 import type { ScreenContext } from '../screen-context.ts';
 import type { TargetApp } from '../screen-memory.ts';
 import { stepLabel } from '../step-label.ts';
@@ -25,7 +26,8 @@ export async function openTargetApp(
   name: string,
 ): Promise<TargetApp> {
   const app = await resolveGrantedApp(context, driver, call, name);
-  const running = findRunning(context, call, await driver.runningApps(), app);
+  const isMeant = (other: HelperApp) => isSameProgram(driver.platform, app, other);
+  const running = findRunning(context, call, (await driver.runningApps()).filter(isMeant));
   const target = running
     ? await bringForward(context, driver, call, app, running)
     : await launch(context, driver, call, app);
@@ -44,7 +46,7 @@ async function resolveGrantedApp(
     throw new ComputerToolError('invalid_input', `'${name}' 앱을 찾지 못했다. 설치된 앱 이름으로 준다.`);
   }
   requireUnblocked(platform, app);
-  if (!access.isGranted(turnId, app.id)) {
+  if (!access.isGranted(turnId, app)) {
     throw new ComputerToolError(
       'app_not_granted',
       `${app.name}은(는) 아직 허락받지 않았다. computer_request_apps로 앱과 이유를 알리고 허락을 받는다.`,
@@ -58,10 +60,8 @@ async function resolveGrantedApp(
 function findRunning(
   { memory }: ScreenContext,
   { turnId }: TurnCall,
-  apps: readonly HelperApp[],
-  app: NamedApp,
+  processes: readonly HelperApp[],
 ): HelperApp | undefined {
-  const processes = apps.filter(({ id }) => id === app.id);
   const target = memory.targetOf(turnId);
   return processes.find(({ pid }) => pid === target?.pid) ?? processes[0];
 }
@@ -90,11 +90,14 @@ async function launch(
   app: KnownApp,
 ): Promise<TargetApp> {
   await beginOpening(context, call, app.name);
+  const namesakes = (await driver.runningApps()).filter(({ id }) => id === app.id);
   const launchedPid = await driver.launch(app.id);
   const launchCount = context.memory.countLaunch(app.id);
   const opened = await findLaunched(driver, call, app, launchedPid);
   const pid = opened?.pid ?? launchedPid;
-  const { id, name } = opened ? checkLaunchedIdentity(context, driver, call, app, opened) : app;
+  const isNamesake = namesakes.some((each) => each.pid === pid);
+  if (opened) requireOpened(context, driver, call, opened, { isNamesake });
+  const { id, name } = opened && opened.id !== app.id ? opened : app;
   await waitForWindow(driver, call, pid);
   if ((await driver.frontApp())?.pid !== pid) {
     await context.session.ready(call);
@@ -126,18 +129,21 @@ async function findLaunched(
   });
 }
 
-/** If the program was only a launcher, the application that it has opened is granted, unless it is blocked. */
-function checkLaunchedIdentity(
+/**
+ * What a granted program has opened is granted as well, unless it is blocked. A window that was there before may belong to
+ * another program of that file name.
+ */
+function requireOpened(
   { access }: ScreenContext,
   { platform }: ComputerDriver,
   { turnId }: TurnCall,
-  app: NamedApp,
   opened: HelperApp,
-): NamedApp {
-  if (opened.id === app.id) return app;
+  { isNamesake }: { isNamesake: boolean },
+): void {
   requireUnblocked(platform, opened);
+  if (access.isGranted(turnId, opened)) return;
+  if (isNamesake) throw notGrantedError({ name: wholeNameOf(platform, opened) });
   access.grant(turnId, [opened], 'once');
-  return opened;
 }
 
 /** Waits while the run is paused, so that no application comes to the front while the user works. */

@@ -285,13 +285,28 @@ test('an application that was opened by a launcher is checked by its own identif
   const open = (id: string, name: string) => () => run.desktop.addApp({ id, name });
   run.desktop.installed = [{ ...launcher, opens: open('editor', 'Editor') }];
   expect(await look({ app: 'Launcher' })).toMatchObject({ observation: { app: 'Editor' } });
-  expect(run.access.isGranted('turn', 'editor')).toBe(true);
+  expect(run.access.isGranted('turn', { id: 'editor' })).toBe(true);
   run.desktop.installed = [{ ...launcher, opens: open('com.apple.Safari', 'Safari') }];
   expect(await look({ app: 'Launcher' })).toEqual({
     code: 'blocked',
     rule: 'browser',
     message: 'Safari은(는) 브라우저다. 웹 작업은 browser 도구(앱 내장 브라우저)를 쓴다.',
   });
+});
+
+test('on Windows a permission holds for what the program opens, but for no other program of that file name', async () => {
+  const { look, run } = start({ platform: 'windows' });
+  const mail = { id: 'app.exe', name: 'Mail', path: String.raw`C:\Mail\app.exe` };
+  run.access.grant('turn', [mail], 'once');
+  const bank = run.desktop.addApp({ ...mail, name: 'Bank', path: String.raw`C:\Bank\app.exe` });
+  run.desktop.installed = [{ ...mail, opens: () => bank }];
+  expect(await look({ app: 'Mail' })).toMatchObject({
+    code: 'app_not_granted',
+    app: String.raw`Bank (C:\Bank\app.exe)`,
+  });
+  const opens = () => run.desktop.addApp({ ...mail, path: String.raw`D:\Data\Mail\app.exe` });
+  run.desktop.installed = [{ ...mail, opens }];
+  expect(await look({ app: 'Mail' })).toMatchObject({ observation: { app: 'Mail' } });
 });
 
 test('an application is found even if the process that was started ends at once', async () => {

@@ -26,7 +26,7 @@ export async function noteSurroundings(
   const notes: string[] = [];
   const front = await driver.frontApp();
   if (front && !belongsTo(target, front, driver.platform)) {
-    const isGranted = granted.some(({ id }) => id === front.id);
+    const isGranted = granted.some(({ pid }) => pid === front.pid);
     notes.push(
       `${isGranted ? `지금 맨 앞 앱: ${front.name}.` : '지금 맨 앞 앱은 허락 밖이다(이름은 알리지 않음).'} ` +
         `${target.name}이(가) 맨 앞이 아니면 입력하지 않는다. 입력하려면 app을 주어 다시 봐서 앞으로 가져온다.`,

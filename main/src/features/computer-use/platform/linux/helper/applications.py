@@ -16,12 +16,9 @@ ENTRY = "Desktop Entry"
 
 
 def _app_of(window, windows, front):
-    """An application's id is its window class, which desktop entries are named after."""
+    """An application's id is its window class, which desktop entries are named after. Those are its path, too."""
     pid, name = window["pid"], window["owner"]
-    try:
-        path = os.readlink(f"/proc/{pid}/exe")
-    except OSError:
-        path = ""
+    path = next((path for path in _entry_paths(name) if os.path.exists(path)), "")
     app = {"pid": pid, "bundle_id": name, "name": name, "path": path, "active": pid == front}
     # A dialog may belong to a process of its own. It names the window that it belongs to.
     owner = next((other["pid"] for other in windows if other["id"] == window["belongs_to"]), pid)
@@ -46,11 +43,15 @@ def previous_front():
     return {"pid": latest if latest != front_pid() else earlier}  # the change may not be noted yet
 
 
-def _desktop_entries():
+def _entry_paths(name):
     home = os.environ.get("XDG_DATA_HOME") or os.path.expanduser("~/.local/share")
     shared = os.environ.get("XDG_DATA_DIRS") or "/usr/local/share:/usr/share"
-    for folder in [home, *shared.split(":")]:
-        for path in sorted(glob.glob(f"{folder}/applications/*.desktop")):
+    return [f"{folder}/applications/{name}.desktop" for folder in [home, *shared.split(":")]]
+
+
+def _desktop_entries():
+    for pattern in _entry_paths("*"):
+        for path in sorted(glob.glob(pattern)):
             entry = GLib.KeyFile()
             try:
                 entry.load_from_file(path, GLib.KeyFileFlags.KEEP_TRANSLATIONS)
