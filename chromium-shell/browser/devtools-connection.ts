@@ -45,6 +45,11 @@ export class DevToolsSession extends EventEmitter<SessionEvents> {
     this.id = id;
   }
 
+  /** A session that Chromium has opened below this one, such as that of a frame in a process of its own. */
+  below(id: string): DevToolsSession {
+    return this.#connection.session(id);
+  }
+
   send<Method extends keyof Commands>(
     method: Method,
     ...[params]: Commands[Method]['paramsType']

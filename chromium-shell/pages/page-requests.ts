@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { OnBeforeRequestListenerDetails } from 'electron';
+import type { DevToolsSession } from '../browser/devtools-connection.ts';
 import { KEY_QUESTION_ADDRESS } from '../browser/key-questions.ts';
 import type { Page } from '../browser/page.ts';
 import type { Session } from '../session/session.ts';
@@ -36,32 +37,41 @@ export class PageRequests {
   readonly #page: Page;
   readonly #options: PageRequestsOptions;
   readonly #session: Session;
+  /** Those of the page and of its frames in processes of their own. */
+  readonly #devTools = new Set<DevToolsSession>();
   readonly #underWay = new Map<string, Details>();
   /** Those that wait for the listener's decision. */
-  readonly #undecided = new Set<string>();
+  readonly #undecided = new Set<{ devTools: DevToolsSession; requestId: string }>();
   /** The ids for the application, by Chromium's. A request keeps its id when it is redirected. */
   readonly #ids = new Map<string, number>();
-  readonly #intercept = () => this.install();
+  readonly #reinstall = () => this.install();
 
   constructor(page: Page, options: PageRequestsOptions) {
     this.#page = page;
     this.#options = options;
     this.#session = options.session;
-    this.#session.webRequest.on('changed', this.#intercept);
-    page.session.on('Fetch.requestPaused', (request) => {
+    this.#session.webRequest.on('changed', this.#reinstall);
+    this.#follow(page.session);
+  }
+
+  #follow(devTools: DevToolsSession): void {
+    this.#devTools.add(devTools);
+    devTools.on('Fetch.requestPaused', (request) => {
       const isKeyQuestion = request.request.url === KEY_QUESTION_ADDRESS;
       // The page may close before the decision.
-      (isKeyQuestion ? this.#answerKeyQuestion(request) : this.#decide(request)).catch(() => {});
+      (isKeyQuestion ? this.#answerKeyQuestion(devTools, request) : this.#decide(devTools, request)).catch(
+        () => {},
+      );
     });
-    page.session.on('Network.requestWillBeSent', (sent) => {
+    devTools.on('Network.requestWillBeSent', (sent) => {
       if (sent.request.url !== KEY_QUESTION_ADDRESS) this.#underWay.set(sent.requestId, this.#describe(sent));
     });
-    page.session.on('Network.responseReceived', ({ requestId, response }) => {
+    devTools.on('Network.responseReceived', ({ requestId, response }) => {
       const details = this.#underWay.get(requestId);
       if (details) this.#session.webRequest.reportResponse({ ...details, ...describeResponse(response) });
     });
-    page.session.on('Network.loadingFinished', ({ requestId }) => this.#forget(requestId));
-    page.session.on('Network.loadingFailed', ({ requestId, errorText }) => {
+    devTools.on('Network.loadingFinished', ({ requestId }) => this.#forget(requestId));
+    devTools.on('Network.loadingFailed', ({ requestId, errorText }) => {
       const details = this.#underWay.get(requestId);
       this.#forget(requestId);
       // Requests that we have blocked have a special error text.
@@ -69,32 +79,54 @@ export class PageRequests {
       // Requests blocked by the page's own security policy are not reported.
       if (details && error) this.#session.webRequest.reportError({ ...details, fromCache: false, error });
     });
+    devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type } }) => {
+      const below = devTools.below(sessionId);
+      if (type === 'iframe') this.#follow(below);
+      // What workers send belongs to the page as well, but they would also wait without a session. It may have gone already.
+      const begin = async () => {
+        if (type === 'iframe') await this.#intercept(below);
+        await below.send('Runtime.runIfWaitingForDebugger');
+      };
+      begin().catch(() => {});
+    });
+    devTools.on('Target.detachedFromTarget', ({ sessionId }) => {
+      this.#devTools.delete(devTools.below(sessionId));
+    });
   }
 
   async install(): Promise<void> {
-    const { session } = this.#page;
+    await Promise.all([...this.#devTools].map((devTools) => this.#intercept(devTools)));
+  }
+
+  async #intercept(devTools: DevToolsSession): Promise<void> {
     const { judgesRequests } = this.#session.webRequest;
     await Promise.all([
       // Intercepts only documents unless a listener wants all requests, because each interception is slow.
-      session.send('Fetch.enable', {
+      devTools.send('Fetch.enable', {
         patterns: judgesRequests
           ? [{}]
           : [{ resourceType: 'Document' }, { urlPattern: KEY_QUESTION_ADDRESS }],
       }),
-      session.send('Network.enable', { maxTotalBufferSize: 0 }),
+      devTools.send('Network.enable', { maxTotalBufferSize: 0 }),
+      devTools.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'iframe' }, { type: 'worker' }],
+      }),
     ]);
   }
 
   close(): void {
     // Chromium would send them when the page closes.
-    for (const requestId of this.#undecided)
-      this.#page.session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
-    this.#session.webRequest.off('changed', this.#intercept);
+    for (const { devTools, requestId } of this.#undecided)
+      devTools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
+    this.#session.webRequest.off('changed', this.#reinstall);
   }
 
-  async #answerKeyQuestion({ requestId, request }: Paused): Promise<void> {
+  async #answerKeyQuestion(devTools: DevToolsSession, { requestId, request }: Paused): Promise<void> {
     const answer = this.#options.answerKeyQuestion(request.postData);
-    await this.#page.session.send('Fetch.fulfillRequest', {
+    await devTools.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: 200,
       // Frames of all origins send this request.
@@ -103,23 +135,23 @@ export class PageRequests {
     });
   }
 
-  async #decide(paused: Paused): Promise<void> {
-    const { session } = this.#page;
+  async #decide(devTools: DevToolsSession, paused: Paused): Promise<void> {
     const { requestId, resourceType, networkId = requestId } = paused;
     if (resourceType === 'Document' && !this.#options.allowsDocument(paused)) {
-      await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      await devTools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;
     }
     const { webRequest } = this.#session;
     const details = this.#describe({ ...paused, requestId: networkId, type: resourceType });
-    this.#undecided.add(requestId);
+    const undecided = { devTools, requestId };
+    this.#undecided.add(undecided);
     const { cancel, redirectURL } = await webRequest.judge(details);
-    this.#undecided.delete(requestId);
-    if (cancel) await session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
+    this.#undecided.delete(undecided);
+    if (cancel) await devTools.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
     else if (redirectURL) {
       const responseHeaders = [{ name: 'Location', value: this.#session.origins.toServed(redirectURL) }];
-      await session.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders });
-    } else await session.send('Fetch.continueRequest', { requestId });
+      await devTools.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders });
+    } else await devTools.send('Fetch.continueRequest', { requestId });
   }
 
   #idOf(requestId: string): number {

@@ -32,13 +32,16 @@ export function askBeforeLeaving(
   });
 }
 
-const HAS_ENTRIES = `[...document.querySelectorAll('input, textarea, select, [contenteditable]')].some((field) => {
+const HAS_ENTRIES = (
+  others: readonly string[],
+) => `[...document.querySelectorAll('input, textarea, select, [contenteditable]')].some((field) => {
+  if (${JSON.stringify(others)}.includes(field.isContentEditable ? field.textContent : field.value)) return false;
   if (field.options) return field.selectedIndex !== Math.max(0, [...field.options].findIndex((option) => option.defaultSelected));
   if (/^(checkbox|radio)$/.test(field.type)) return field.checked !== field.defaultChecked;
   return field.isContentEditable ? field.textContent.trim() !== '' : field.value !== field.defaultValue;
 })`;
 
-/** Whether somebody has entered something on the page that would be lost with it. */
-export async function hasUnsavedInput(guest: WebContents): Promise<boolean> {
-  return !guest.isCrashed() && (await guest.executeJavaScript(HAS_ENTRIES)) === true;
+/** Whether somebody has entered something on the page that would be lost with it, apart from the given texts. */
+export async function hasUnsavedInput(guest: WebContents, others: readonly string[] = []): Promise<boolean> {
+  return !guest.isCrashed() && (await guest.executeJavaScript(HAS_ENTRIES(others))) === true;
 }

@@ -10,9 +10,13 @@ const messages = {
   user_in_control:
     '사용자가 브라우저를 직접 조작하고 있습니다. 다시 시도하지 말고, 조작이 끝나면 알려 달라고 하세요.',
   user_declined:
-    '사용자가 이 조작을 허용하지 않아 아무것도 하지 않았습니다. 다른 방법으로 시도하지 말고 사용자에게 물어보세요.',
+    '사용자가 이 조작을 허용하지 않아 아무것도 보내지 않았습니다. 페이지에 된 것처럼 보여도 되지 않은 것입니다. 다른 방법으로 시도하지 말고, 거부되어 하지 않았다고 답하세요.',
+  already_declined:
+    '사용자가 이번 요청에서 이미 거부한 조작이라 다시 묻지 않았고 하지 않았습니다. 그렇게 답하세요. 사용자가 다시 요청하면 그때 한 번 더 묻습니다.',
 } as const;
 
-export function refusal(code: keyof typeof messages): BrowserToolResult {
+export type RefusalCode = keyof typeof messages;
+
+export function refusal(code: RefusalCode): BrowserToolResult {
   return { ok: false, error: { code, message: messages[code] } };
 }

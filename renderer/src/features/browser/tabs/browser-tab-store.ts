@@ -11,6 +11,8 @@ interface BrowserConfirmation {
   readonly callId: string;
   /** What the call is about to do, in one line. */
   readonly summary: string;
+  /** What a site would get by it. */
+  readonly detail?: string;
 }
 
 export interface BrowserTab {

@@ -1,0 +1,51 @@
+import { contentOf, isUnreadable, type SentRequest, valuesOf } from './request-content.ts';
+
+/** In characters. Each value is cut by itself, so that a long one hides none of the others. */
+const LONGEST_VALUE = 60;
+const MOST_SHOWN = 300;
+/** What nobody should read over the user's shoulder. */
+const SECRET = /pass|secret|token|csrf|nonce|session|pin$|cvc|card/i;
+/** Whom and how much it is about comes first. */
+const FOREMOST =
+  /^(to|receiver|recipients?|payee|iban|account|e?mail|address|amount|sum|total|price|quantity|count)$/i;
+/** These parts of an address only say how a site is built. */
+const BUILDING = /^(api|rest|rpc|ajax|graphql|gql|json|internal|public|v\d+(\.\d+)?)$/i;
+
+/** What is sent, in a few words: `orders/7 – amount: 1, delivery date: 3 May`. */
+export function describeRequest(request: SentRequest): string {
+  const { pathname, searchParams } = new URL(request.url);
+  const parts = pathname.split('/').filter((part) => part && !BUILDING.test(part) && !isUnreadable(part));
+  const place = [request.method === 'DELETE' ? 'DELETE' : '', parts.map(readable).join('/')];
+  const values = [...searchParams, ...valuesOf(contentOf(request))]
+    .filter(([name, value]) => value !== '' && !SECRET.test(name) && !isUnreadable(String(value)))
+    .map(([name, value]) => ({ name, text: describeValue(name, String(value)) }))
+    .sort((one, other) => Number(FOREMOST.test(other.name)) - Number(FOREMOST.test(one.name)));
+  const texts = [place.filter(Boolean).join(' '), values.map(({ text }) => text).join(', ')];
+  return shorten(texts.filter(Boolean).join(' – '), MOST_SHOWN);
+}
+
+function describeValue(name: string, value: string): string {
+  // Only what a mutation of GraphQL does, without its name, which may be any.
+  const text = value
+    .replace(/^\s*mutation\b[^{]*\{(.*)\}\s*$/s, '$1')
+    .replace(/\s+/g, ' ')
+    .trim();
+  const words = name
+    .replace(/(?<=\p{Ll})(?=\p{Lu})|[_-]+/gu, ' ')
+    .trim()
+    .toLowerCase();
+  const isNamed = words !== '' && !/^\d+$/.test(words) && text === value.trim();
+  return (isNamed ? `${words}: ` : '') + shorten(text, LONGEST_VALUE);
+}
+
+export function shorten(text: string, length: number): string {
+  return text.length > length ? `${text.slice(0, length)}…` : text;
+}
+
+function readable(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}

@@ -1,0 +1,11 @@
+/** What the agent has done in a page. */
+export interface Step {
+  /** The name of the element that it has used. */
+  readonly name: string;
+  /** The name, and what tells the element apart from others. */
+  readonly label: string;
+  /** It has only followed a link, which may lead to any site. */
+  readonly isLink?: boolean;
+  /** It has only typed this. */
+  readonly text?: string;
+}
