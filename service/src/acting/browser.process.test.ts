@@ -320,6 +320,45 @@ test('a summary of "this page" is that of the page on view, or of the documents 
     expect((await ask(question)).message.content).toContain('for homes and companies');
 });
 
+const priceList = (pageNumber: number): SitePage => ({
+  title: `Prices ${pageNumber}`,
+  nodes: [
+    {
+      role: 'searchbox',
+      name: 'Search products',
+      onClick: ({ page }) => page.nodes.push(heading('3 pumps')),
+    },
+    {
+      role: 'table',
+      children: [
+        { role: 'row', children: ['Part', 'Price'].map((name) => ({ role: 'columnheader', name })) },
+        { role: 'row', children: ['Pump', '£34'].map((name) => ({ role: 'cell', name })) },
+      ],
+    },
+    link('Next', '/2'),
+  ],
+});
+
+test.each([
+  ['Go to the next page', 'Prices 2'],
+  ['다음 페이지로 가 줘', 'Prices 2'],
+  ['Read the table on this page', '| Pump | £34 |'],
+  ['이 페이지의 표를 읽어 줘', '| Pump | £34 |'],
+  ['Search for pump', '3 pumps'],
+  ['펌프 검색해 줘', '3 pumps'],
+])('with a page on view, "%s" is meant for it', async (content, answer) => {
+  browser = new BrowserModel({
+    'lab.example.com': () => priceList(1),
+    'lab.example.com/2': () => priceList(2),
+  });
+  browser.go('https://lab.example.com');
+  const request = { content, client_tools: { browser: { page_on_view: true } } };
+  const { message } = await askWithTools(client, conversation, request, ({ tool_name, input }) =>
+    browser.run(tool_name, input),
+  );
+  expect(message.content).toContain(answer);
+});
+
 test('a question that the page does not answer is answered from the documents', async () => {
   await ask('Open lab.example.com');
   expect((await ask('How long do the results take there?')).message.content).toContain('five working days');

@@ -45,6 +45,8 @@ const ko = {
       ...texts.map((text) => `> ${asMarkdown(text)}`),
     ].join('\n\n'),
 
+  shownTable: (title: string, table: string) => `${quoted(title)} 페이지의 표입니다.\n\n${table}`,
+
   openedApp: (app: string) => `${quoted(app)} 앱을 열었습니다.`,
   written: (field: string, text: string) => `${quoted(field)}에 썼습니다: ${recalled(text)}`,
   closedApp: (app: string) => `${quoted(app)} 앱을 닫았습니다.`,
@@ -129,7 +131,9 @@ const ko = {
     attach_download_failed: 'Torvan이 파일을 내려받지 못해 아무것도 첨부하지 않았습니다.',
     attach_too_large: '파일이 50MB를 넘어 첨부하지 않았습니다. 브라우저에서 직접 첨부해 주세요.',
     approval_denied: '허락하지 않으셔서 하지 않았습니다.',
-    user_declined: '허락하지 않으셔서 하지 않았습니다.',
+    user_declined:
+      '허락하지 않으셔서 하지 않았습니다. 된 것처럼 보여도 되지 않은 것이니, 원하시면 다시 말씀해 주세요.',
+    already_declined: '이번에는 이미 거부하셔서 하지 않았습니다. 원하시면 다시 말씀해 주세요.',
     user_stopped: '작업을 중지하셔서 더 하지 않았습니다.',
     disabled: '설정에서 꺼져 있어 실행하지 않았습니다.',
     os_permission_missing: 'Torvan에 필요한 시스템 권한이 꺼져 있습니다. 설정의 "컴퓨터 조작"에서 켜 주세요.',
@@ -187,6 +191,8 @@ const en: ActTexts = {
   aboutEmpty: (title) => `There is no text to read on ${quoted(title)}.`,
   answered: (title, texts) =>
     [`This is what ${quoted(title)} says:`, ...texts.map((text) => `> ${asMarkdown(text)}`)].join('\n\n'),
+
+  shownTable: (title, table) => `This is the table on ${quoted(title)}:\n\n${table}`,
 
   openedApp: (app) => `Opened ${quoted(app)}.`,
   written: (field, text) => `Wrote into ${quoted(field)}: ${recalled(text)}`,
@@ -269,7 +275,10 @@ const en: ActTexts = {
     attach_download_failed: 'Torvan could not fetch the file, so nothing was attached.',
     attach_too_large: 'The file is larger than 50 MB and was not attached. Please attach it yourself.',
     approval_denied: 'You did not allow it, so I left it.',
-    user_declined: 'You did not allow it, so I left it.',
+    user_declined:
+      'You did not allow it, so it was not done, even where it looks like it. If you want it after all, just ask again.',
+    already_declined:
+      'You have just declined this, so it was not done. If you want it after all, just ask again.',
     user_stopped: 'You stopped the work, so I left it there.',
     disabled: 'This is turned off in the settings.',
     os_permission_missing:

@@ -6,6 +6,7 @@ import type { UiElement } from '../elements/ui-element.ts';
 import type { Events } from '../tools.ts';
 import type { Browser } from './browser.ts';
 import { paragraphsOf, summaryOf } from './paragraphs.ts';
+import { findTable } from './read-table.ts';
 
 const MAX_EXCERPTS = 3;
 const MAX_EXCERPT = 300;
@@ -64,6 +65,9 @@ export async function* tellAbout(browser: Browser, question: string, staysOnPage
   const { tools } = browser;
   const { texts } = tools;
   const asked = question.replace(/[?.!\s]+$/, '');
+  const table = findTable(asked, (yield* browser.readWhole()).elements);
+  if (table)
+    return tools.reportAnswer(texts.shownTable(browser.page?.title || browser.page?.url || '', table));
   const wanted = question.replace(checking, '').replace(place, ' ');
   for (let followed = 0; asked && !wholePage.test(asked); followed++) {
     const page = yield* browser.readWhole();

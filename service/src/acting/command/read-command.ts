@@ -19,7 +19,7 @@ export interface Command {
 }
 
 const web =
-  /\b(?:web ?page|web ?site|site|browser|link|this page|the page|that page|home ?page)\b|페이지|사이트|브라우저|링크/i;
+  /\b(?:web ?page|web ?site|site|browser|link|(?:this|the|that|next|previous|first|last) page|home ?page)\b|페이지|사이트|브라우저|링크/i;
 /** The page on view in the browser, also if no answer has used it yet. */
 const thisPage =
   /\b(?:this|the open|the current) (?:web ?)?(?:page|site|tab)\b|(?:이|지금|현재|열린|열려 있는) ?(?:웹 ?)?(?:페이지|사이트)/i;
@@ -93,6 +93,9 @@ export function readCommand(
   if (app === 'known' || (app && !isAsking)) return commandFor('computer', isPlain || isQuoted);
   if (isAsking) {
     if (thisPage.test(text)) return commandFor('browser', false);
+    // The documents answer if the page has nothing.
+    if (isPageOnView(tools) && acts.every(({ kind }) => kind === 'search'))
+      return commandFor('browser', false);
     if (latest && pointing[latest.family].test(text)) return commandFor(latest.family, false);
     // Looking at another application needs the user's consent, which nobody expects to be asked for here.
     const command = latest?.family === 'browser' && commandFor('browser', false);
@@ -104,6 +107,11 @@ export function readCommand(
   if (latest) return commandFor(latest.family, isPlain || hasQuote.test(text));
   if (placed.test(text)) return commandFor('computer', named.test(text));
   return isPlain ? commandFor('browser', false) : undefined;
+}
+
+/** The client says whether its user sees a web page. */
+function isPageOnView({ browser }: Record<string, unknown>): boolean {
+  return (browser as { page_on_view?: boolean } | undefined)?.page_on_view === true;
 }
 
 const isNamed = (app: string, text: string) =>
