@@ -359,6 +359,21 @@ test.each([
   expect(message.content).toContain(answer);
 });
 
+test.each(['Press "취소" of "필터"', '필터의 취소 버튼을 눌러 줘'])(
+  'the row tells buttons of one name apart: %s',
+  async (command) => {
+    const pressed: string[] = [];
+    const nodes = ['수질 검사', '필터'].flatMap((name) => [
+      text(`청구서 · ${name}`),
+      button('취소', () => pressed.push(name)),
+    ]);
+    browser = new BrowserModel({ 'lab.example.com': () => ({ title: 'Bills', nodes }) });
+    await ask('Open lab.example.com');
+    await ask(command);
+    expect(pressed).toEqual(['필터']);
+  },
+);
+
 test('a question that the page does not answer is answered from the documents', async () => {
   await ask('Open lab.example.com');
   expect((await ask('How long do the results take there?')).message.content).toContain('five working days');

@@ -137,5 +137,8 @@ function nearness(words: string, around: readonly { text: string; distance: numb
   // Both directions: "the cargo bike" is listed under the heading "Cargo".
   const isNamed = (text: string) => likeness(words, text) >= ALIKE || likeness(text, words) >= ALIKE;
   const near = words && around.find(({ text }) => isNamed(text));
-  return near ? 1 - near.distance / 1000 : 0;
+  if (near) return 1 - near.distance / 1000;
+  // "필터의 취소" is "the Cancel of the filters".
+  const owner = words.replace(/(?<=\p{Script=Hangul})의$/u, '');
+  return owner === words ? 0 : nearness(owner, around);
 }
