@@ -25,6 +25,11 @@ export class WindowList<Window extends ListedWindow> extends EventEmitter<Window
     return this.#windows.toSorted((one, other) => one.id - other.id);
   }
 
+  /** The one in front last. */
+  get stacked(): readonly Window[] {
+    return this.#windows;
+  }
+
   get focused(): Window | null {
     return this.#focused;
   }
