@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { imageSize } from 'image-size';
 import { createWorker, type Line, OEM, PSM } from 'tesseract.js';
-import { type PageLine, readLines } from '../page-lines.ts';
+import { type PageLine, readLines } from '../page-layout/page-lines.ts';
 import type { Passage } from '../types.ts';
 import { UnreadableDocument } from '../unreadable-document.ts';
 

@@ -1,7 +1,9 @@
 import type { PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import type { TextPart } from '../aligned-rows.ts';
-import { findLines, type PageLine, type PageStatement, type PlacedText } from '../page-lines.ts';
+import type { TextPart } from '../page-layout/aligned-rows.ts';
+import { findLines, type PageLine, type PageStatement } from '../page-layout/page-lines.ts';
 import type { Passage } from '../types.ts';
+import type { MarkedText } from './pdf-structure.ts';
+import { type Direction, mainDirection, turn } from './text-direction.ts';
 
 /** What somebody has typed or ticked in a form, in the coordinates of the page's texts. */
 interface Field {
@@ -29,10 +31,10 @@ const MAX_LINES_ABOVE = 2.5;
  */
 export async function withFields(
   page: PDFPageProxy,
-  texts: readonly PlacedText[],
+  texts: readonly MarkedText[],
   statements: readonly PageStatement[],
 ): Promise<(PageStatement & Pick<Passage, 'onPage'>)[]> {
-  const fields = fieldsIn(await page.getAnnotations(), page.rotate);
+  const fields = fieldsIn(await page.getAnnotations(), mainDirection(texts));
   if (fields.length === 0) return [...statements];
   const labels = findLines(texts).flatMap(({ parts = [], y, height }) =>
     parts.map((part): Label => ({ ...part, y, height })),
@@ -65,15 +67,14 @@ function statementWith(label: Label, statements: readonly PageStatement[]): Page
   return around.find(({ text }) => text.includes(label.text)) ?? around[0];
 }
 
-function fieldsIn(annotations: readonly Annotation[], rotation: number): Field[] {
-  // As for texts: along the lines of the page as it is shown, and down from them.
-  const [a, b] = [Math.cos((rotation * Math.PI) / 180), Math.sin((rotation * Math.PI) / 180)];
+function fieldsIn(annotations: readonly Annotation[], direction: Direction): Field[] {
   return annotations.flatMap((annotation) => {
     const value = enteredIn(annotation);
     if (!value) return [];
     const [x1, y1, x2, y2] = annotation.rect;
-    const [left = 0, right = 0] = [a * x1 + b * y1, a * x2 + b * y2].sort((one, other) => one - other);
-    const [top = 0, bottom = 0] = [b * x1 - a * y1, b * x2 - a * y2].sort((one, other) => one - other);
+    const [start, end] = [turn(direction, [x1, y1]), turn(direction, [x2, y2])];
+    const [left, right] = [Math.min(start[0], end[0]), Math.max(start[0], end[0])];
+    const [top, bottom] = [Math.min(start[1], end[1]), Math.max(start[1], end[1])];
     return { value, left, top, right, bottom, isBox: annotation.fieldType === 'Btn' };
   });
 }
