@@ -1,3 +1,4 @@
+import { refusal } from '#service/testing/scripted-model.ts';
 import { ask } from '../steps/ask.ts';
 import { scriptedModel } from '../steps/scripted-model.ts';
 import { openSample } from './open-sample.ts';
@@ -37,4 +38,8 @@ scene('a language model at work', async ({ open, take, t, language, service, scr
     .locator('visible=true')
     .click();
   await take(page, 'context', { everySize: true });
+  script.push(() => refusal(404, 'model "qwen3" not found, try pulling it first'));
+  await ask(page, question);
+  await expect(page.getByText('try pulling it first')).toBeVisible();
+  await take(page, 'refused');
 });

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { ModelDesk, refusal } from '../testing/model-desk.ts';
-import type { ModelRequest } from '../testing/scripted-model.ts';
+import { ModelDesk } from '../testing/model-desk.ts';
+import { type ModelRequest, refusal } from '../testing/scripted-model.ts';
 
 let desk: ModelDesk;
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import type { RunRequest, ToolCall } from '#shared/service-api/runs.ts';
 import { type AnswerWithTools, askWithTools } from './ask-question.ts';
-import { type ModelRequest, type ScriptedAnswer, startScriptedModel } from './scripted-model.ts';
+import { type ModelRequest, refusal, type ScriptedAnswer, startScriptedModel } from './scripted-model.ts';
 import { startTestService, type TestService, type TestSettings } from './start-service.ts';
 import { TestClient } from './test-client.ts';
 import { addDocuments, createProject } from './test-documents.ts';
@@ -79,7 +79,3 @@ export const lastOf = ({ messages }: ModelRequest) => `${messages.at(-1)?.conten
 /** The id under which the model was shown a passage. */
 export const idOf = (request: ModelRequest, words: string) =>
   new RegExp(`\\[(p\\d+)\\] [^\\n]*${words}`).exec(lastOf(request))?.[1];
-
-export const refusal = (status: number, message: string, headers = {}): ScriptedAnswer => ({
-  refusal: { status, headers, body: JSON.stringify({ error: { message } }) },
-});

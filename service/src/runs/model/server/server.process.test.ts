@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { lastOf, ModelDesk, refusal } from '../../../testing/model-desk.ts';
-import type { ModelRequest, ScriptedAnswer } from '../../../testing/scripted-model.ts';
+import { lastOf, ModelDesk } from '../../../testing/model-desk.ts';
+import { type ModelRequest, refusal, type ScriptedAnswer } from '../../../testing/scripted-model.ts';
 
 let desk: ModelDesk;
 beforeAll(async () => {
