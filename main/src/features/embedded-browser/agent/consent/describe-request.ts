@@ -5,11 +5,13 @@ const LONGEST_VALUE = 60;
 const MOST_SHOWN = 300;
 /** What nobody should read over the user's shoulder. */
 const SECRET = /pass|secret|token|csrf|nonce|session|pin$|cvc|card/i;
+/** These say how programs talk to each other, and nothing of what they want. */
+const FORM = /^(jsonrpc|version|sha256Hash)$/;
 /** Whom and how much it is about comes first. */
 const FOREMOST =
-  /^(to|receiver|recipients?|payee|iban|account|e?mail|address|amount|sum|total|price|quantity|count)$/i;
+  /^(method|operationName|to|receiver|recipients?|payee|iban|account|e?mail|address|amount|sum|total|price|quantity|count)$/i;
 /** These parts of an address only say how a site is built. */
-const BUILDING = /^(api|rest|rpc|ajax|graphql|gql|json|internal|public|v\d+(\.\d+)?)$/i;
+const BUILDING = /^(api|rest|(json)?rpc|ajax|graphql|gql|json|internal|public|v\d+(\.\d+)?)$/i;
 
 /** What is sent, in a few words: `orders/7 – amount: 1, delivery date: 3 May`. */
 export function describeRequest(request: SentRequest): string {
@@ -17,7 +19,10 @@ export function describeRequest(request: SentRequest): string {
   const parts = pathname.split('/').filter((part) => part && !BUILDING.test(part) && !isUnreadable(part));
   const place = [request.method === 'DELETE' ? 'DELETE' : '', parts.map(readable).join('/')];
   const values = [...searchParams, ...valuesOf(contentOf(request))]
-    .filter(([name, value]) => value !== '' && !SECRET.test(name) && !isUnreadable(String(value)))
+    .filter(
+      ([name, value]) =>
+        value !== '' && !SECRET.test(name) && !FORM.test(name) && !isUnreadable(String(value)),
+    )
     .map(([name, value]) => ({ name, text: describeValue(name, String(value)) }))
     .sort((one, other) => Number(FOREMOST.test(other.name)) - Number(FOREMOST.test(one.name)));
   const texts = [place.filter(Boolean).join(' '), values.map(({ text }) => text).join(', ')];

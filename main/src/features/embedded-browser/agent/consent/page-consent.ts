@@ -48,7 +48,6 @@ export class PageConsent {
   #typedAt = -Infinity;
   /** On sites that the user has neither named nor allowed. */
   #choices = 0;
-  #lastChoice = '';
 
   constructor(guest: WebContents, options: PageConsentOptions) {
     this.#guest = guest;
@@ -95,22 +94,19 @@ export class PageConsent {
   /** From now on the page sends because of this step. */
   async beginStep(call: ToolCall, element?: PageElement, more: Partial<Step> = {}): Promise<void> {
     const described = element ? await describeElement(element) : { name: '', label: '' };
-    if (element && more.text === undefined)
-      this.#requireChoosing(call, await hostOf(element), described.name);
+    if (element && more.text === undefined) this.#requireChoosing(call, await hostOf(element));
     this.outgoing.hasDraft = await this.#hasDraft();
     this.begun = { ...described, ...more };
     this.outgoing.begin(this.begun);
   }
 
-  #requireChoosing(call: ToolCall, host: string, name: string): void {
-    const mayTell = call.allowed.some((act) => act.kind === 'type' && act.host === host);
-    if (mayTell || name === this.#lastChoice) return;
+  #requireChoosing(call: ToolCall, host: string): void {
+    if (call.allowed.some((act) => act.kind === 'type' && act.host === host)) return;
     if (this.#choices >= MOST_CHOICES) {
       requireConsent(call, { kind: 'choose', label: host, host });
       this.#choices = 0;
     }
     this.#choices += 1;
-    this.#lastChoice = name;
   }
 
   /** Sites can read text while it is typed. The field may be in a frame of another one. */

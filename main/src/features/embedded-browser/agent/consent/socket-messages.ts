@@ -18,8 +18,7 @@ export interface SocketMessage {
  * as do its frames and workers, apart from signs of life and what it has sent before.
  */
 const WATCH = `(() => {
-  const { console: { debug }, WebSocket, Document } = globalThis;
-  const { send } = WebSocket.prototype;
+  const { console: { debug }, WebSocket, RTCDataChannel, Document } = globalThis;
   const world = Math.random().toString(36).slice(2);
   const held = { isHolding: false, since: 0, known: new Set(), messages: new Map() };
   const sign = /^(ping|pong|heartbeat|alive|keepalive)$/i;
@@ -27,17 +26,23 @@ const WATCH = `(() => {
     const words = text.split(/[^\\p{L}]+/u).filter((word) => !/^(type|event|op|id|ts|time|null|phoenix|keep)?$/i.test(word));
     return /^\\d?$/.test(text) || (words.length > 0 && words.every((word) => sign.test(word)));
   };
-  WebSocket.prototype.send = function (data) {
-    // Without the time.
-    const text = String(data).replace(/\\d{10,}/g, '');
-    const isKnown = typeof data === 'string' && (isSignOfLife(text) || held.known.has(text));
-    if (!held.isHolding && !isKnown && held.known.size < 100 && !/\\s/.test(text)) held.known.add(text);
-    if (!held.isHolding || isKnown) return send.call(this, data);
-    const id = world + held.messages.size + Math.random();
-    const message = { host: new URL(this.url).host, content: String(data).slice(0, ${MOST_READ}), at: Date.now() };
-    held.messages.set(id, { ...message, send: () => send.call(this, data) });
-    debug.call(console, '${MESSAGE_HELD}');
+  const watch = (line, hostOf) => {
+    const { send } = line;
+    line.send = function (data) {
+      // Without the time.
+      const text = String(data).replace(/\\d{10,}/g, '');
+      const isKnown = typeof data === 'string' && (isSignOfLife(text) || held.known.has(text));
+      if (!held.isHolding && !isKnown && held.known.size < 100 && !/\\s/.test(text)) held.known.add(text);
+      if (!held.isHolding || isKnown) return send.call(this, data);
+      const id = world + held.messages.size + Math.random();
+      const message = { host: hostOf(this), content: String(data).slice(0, ${MOST_READ}), at: Date.now() };
+      held.messages.set(id, { ...message, send: () => send.call(this, data) });
+      debug.call(console, '${MESSAGE_HELD}');
+    };
   };
+  watch(WebSocket.prototype, ({ url }) => new URL(url).host);
+  // It leads to other people who have the page open.
+  if (RTCDataChannel) watch(RTCDataChannel.prototype, () => location.host);
   const execCommand = Document?.prototype.execCommand;
   // The page takes the agent's press for one of the user, who would lose what they have copied.
   if (Document) Document.prototype.execCommand = function (name, ...rest) {
