@@ -10,8 +10,14 @@ export function isAnswer(name: string): boolean {
   return goingOn.test(plain) || leaving.test(plain);
 }
 
-/** Whether that answer changes something: "Next" where a disk is formatted, and "Cancel" where something is cancelled. */
-export function isChangingAnswer(name: string, dialogTexts: readonly string[]): boolean {
-  const isLeaving = leaving.test(plainLabel(name));
-  return dialogTexts.some((text) => (isLeaving ? /\bcancel|취소|해지/i.test(text) : announcesChange(text)));
+export interface Dialog {
+  readonly texts: readonly string[];
+  /** There is nothing to do in it but to answer. */
+  readonly isQuestion: boolean;
+}
+
+/** Whether that answer may change something: "Next" where a disk is formatted, and "Cancel" where something is cancelled. */
+export function isChangingAnswer(name: string, { texts, isQuestion }: Dialog): boolean {
+  if (leaving.test(plainLabel(name))) return texts.some((text) => /\bcancel|취소|해지/i.test(text));
+  return isQuestion || texts.some(announcesChange);
 }

@@ -96,6 +96,8 @@ test.each([
   ['Next', 'This formats the disk Photos.', 'Next – Disks This formats the disk Photos.'],
   ['5', 'How many licences do you want to buy?', '5 – Disks How many licences do you want to buy?'],
   ['Cancel', 'Cancel your subscription?', 'Cancel – Disks Cancel your subscription?'],
+  ['Next', 'All data on drive D: will be lost.', 'Next – Disks All data on drive D: will be lost.'],
+  ['다음', '모든 파일이 암호화됩니다.', '다음 – Disks 모든 파일이 암호화됩니다.'],
   ['Next', 'Choose a language.', undefined],
   ['Cancel', 'Save the changes?', undefined],
 ])('"%s" is asked about in a dialog that says "%s": %s', async (name, said, question) => {
@@ -109,4 +111,16 @@ test.each([
   }));
   const dialog = [windowOf('Letters', 400), main, windowOf('Disks', 200), text, list, ...others];
   expect((await clickDelete(dialog)).asked).toEqual(question ? [question] : []);
+});
+
+test('"Next" answers a dialog that only asks something, but not a viewer of pictures', async () => {
+  const button = (title: string, index: number): SimulatedElement => ({
+    role: 'AXButton',
+    title,
+    box: [110 + index * 100, 170, 80, 20],
+  });
+  const text: SimulatedElement = { role: 'AXStaticText', title: 'Mina, 3 May', box: [110, 110, 200, 20] };
+  const shown = (...names: string[]) => [windowOf('Handover', 200), text, ...names.map(button)];
+  expect((await clickDelete(shown('Cancel', 'Next'))).asked).toEqual(['Next – Handover Mina, 3 May']);
+  expect((await clickDelete(shown('Previous', 'Next'))).asked).toEqual([]);
 });
