@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
+import { queryClient } from '../account/query-client.tsx';
 import { Button } from '../components/controls/button.tsx';
 import { dataOf } from '../errors/ipc-failure.ts';
 import styles from './link-card.module.css';
@@ -23,13 +24,17 @@ export function LinkCard({ address }: { address: string }) {
 export function LinkPreview({ address }: { address: string }) {
   const { t } = useTranslation('common', { keyPrefix: 'linkPreview' });
   const [wantedBy, setWantedBy] = useState<'key' | 'pointer' | null>(null);
-  const { data, isFetching, isFetched } = useQuery({
-    queryKey: ['link-preview', address],
-    queryFn: async () => dataOf(await window.torvan.ogMetadata.fetchOgMetadata(address)),
-    enabled: wantedBy !== null,
-    retry: false,
-    staleTime: Number.POSITIVE_INFINITY,
-  });
+  const { data, isFetching, isFetched } = useQuery(
+    {
+      queryKey: ['link-preview', address],
+      queryFn: async () => dataOf(await window.torvan.ogMetadata.fetchOgMetadata(address)),
+      enabled: wantedBy !== null,
+      retry: false,
+      staleTime: Number.POSITIVE_INFINITY,
+    },
+    // Cards lie above the page, outside of its provider.
+    queryClient,
+  );
   if (isFetched) return <PageFacts page={data} takesFocus={wantedBy === 'key'} />;
   return (
     <Button
