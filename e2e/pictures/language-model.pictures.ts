@@ -38,6 +38,7 @@ scene('a language model at work', async ({ open, take, t, language, service, scr
     .locator('visible=true')
     .click();
   await take(page, 'context', { everySize: true });
+  await page.keyboard.press('Escape');
   script.push(() => refusal(404, 'model "qwen3" not found, try pulling it first'));
   await ask(page, question);
   await expect(page.getByText('try pulling it first')).toBeVisible();

@@ -1,4 +1,5 @@
 import type { Message } from '#shared/service-api/conversations.ts';
+import { onlyVisible } from '../../../canvases/markdown/only-visible.ts';
 import type { Prompt } from '../server/types.ts';
 import type { Material } from './material.ts';
 import type { ShownPassages } from './shown-passages.ts';
@@ -25,7 +26,8 @@ function tellAgain(
   { role, content, search_results, scheduled_job: job }: Message,
   { passages, material }: Told,
 ): Prompt {
-  const text = passages.tellAgain(content, search_results) || '(stopped)';
+  const text =
+    role === 'user' ? content : passages.tellAgain(onlyVisible(content), search_results) || '(stopped)';
   const question: Prompt = job
     ? [{ role: 'user', content: [{ type: 'text', text: material.of('a scheduled job', job.prompt) }] }]
     : [];
