@@ -83,12 +83,17 @@ test('whatever people use beside a field, they go on typing in it', async ({
       await button(composer, t('chat:answerModeSelected', { mode: t('chat:answerModeStandard') })).click();
       await page.getByRole('menuitemradio').last().click();
     },
+    i: async () => {
+      await field.click({ button: 'right' });
+      await expect(() => application.shell.clickMenuItem('context', t('menu:selectAll'))).toPass();
+    },
   };
   for (const [letter, use] of Object.entries(uses)) {
     await leaveField();
     await use();
     await test.step(letter, () => typeInto(page, field, letter));
   }
+  await expect(field).toHaveText('i');
 
   await button(page.getByRole('navigation'), t('common:navigation.search')).click();
   const search = page.getByRole('combobox', { name: t('file:searchByName') });
