@@ -10,7 +10,7 @@ export async function closePanelSafely(panelId: string): Promise<boolean> {
   if (!panel) return false;
   const keeper = panelKindOf(panel)?.keeper;
   const close = () => {
-    toast.dismiss(panelId);
+    endQuestion(panelId);
     closePanel(panelId);
     keeper?.release(panel);
   };
@@ -35,12 +35,12 @@ export async function saveAllPanels(): Promise<boolean> {
   return answers.every((answer) => answer.status === 'fulfilled' && answer.value);
 }
 
-const QUESTION_ID = 'unsaved-panels';
+const ALL_PANELS = 'all';
 
 /** Goes on once everything in the panels is saved, or if its user says so: what is unsaved waits on this computer. */
 export async function afterSaving(goOn: () => void): Promise<void> {
   if (await saveAllPanels()) {
-    toast.dismiss(QUESTION_ID);
+    endQuestion(ALL_PANELS);
     goOn();
     return;
   }
@@ -48,15 +48,25 @@ export async function afterSaving(goOn: () => void): Promise<void> {
     for (const panel of pageStore.get(panelMapAtom).values()) panelKindOf(panel)?.keeper?.release(panel);
     goOn();
   };
-  askAboutUnsaved(QUESTION_ID, { retry: () => void afterSaving(goOn), goOn: closeUnsaved });
+  askAboutUnsaved(ALL_PANELS, { retry: () => void afterSaving(goOn), goOn: closeUnsaved });
 }
 
-/** A second question with the same id takes the place of the first. */
-function askAboutUnsaved(id: string, { retry, goOn }: Record<'retry' | 'goOn', () => void>): void {
-  toast.error(i18next.t('common:canvas.closeUnsaved'), {
-    id,
+/** The questions on view, by what they are about. */
+const questions = new Map<string, string | number>();
+
+function endQuestion(about: string): void {
+  const id = questions.get(about);
+  if (id !== undefined) toast.dismiss(id);
+  questions.delete(about);
+}
+
+/** Takes the place of an earlier question about the same, which disappears a moment after it was answered. */
+function askAboutUnsaved(about: string, { retry, goOn }: Record<'retry' | 'goOn', () => void>): void {
+  endQuestion(about);
+  const id = toast.error(i18next.t('common:canvas.closeUnsaved'), {
     duration: Number.POSITIVE_INFINITY,
     action: { label: i18next.t('common:canvas.closeRetry'), onClick: retry },
     cancel: { label: i18next.t('common:canvas.closeDiscard'), onClick: goOn },
   });
+  questions.set(about, id);
 }

@@ -112,16 +112,20 @@ test('an empty folder asks for files, and is looked through until one is there',
 
 test('another folder takes the place of the open one once everything is saved, without its tags', async () => {
   await open('/papers');
-  const saveAll = vi.fn(async () => true).mockResolvedValueOnce(false);
+  const saveAll = vi.fn(async () => true).mockResolvedValueOnce(false).mockResolvedValueOnce(false);
   const hasUnsavedAtom = () => atom(true);
   const keeper = { hasUnsavedAtom, save: saveAll, saveAll, release: vi.fn() };
   registerPanelKinds({ file: { ...filePanelKind, keeper } });
   onTestFinished(() => registerPanelKinds({ file: filePanelKind }));
   composers.home.addFileMetas([{ path: 'a.pdf', isFolder: false }]);
   choose('/other');
-  const retry = await screen.findByRole('button', { name: i18next.t('canvas.closeRetry') });
-  expect(pageStore.get(projectPathAtom)).toBe('/papers');
+  const findRetry = () => screen.findByRole('button', { name: i18next.t('canvas.closeRetry') });
+  const retry = await findRetry();
   retry.click();
+  // It is asked again as long as that is in vain.
+  await waitFor(() => expect(retry.isConnected).toBe(false));
+  expect(pageStore.get(projectPathAtom)).toBe('/papers');
+  (await findRetry()).click();
   await waitFor(() => expect(pageStore.get(projectPathAtom)).toBe('/other'));
   expect(pageStore.get(composers.home.fileMetasAtom)).toEqual([]);
 
