@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, render, screen, waitFor, within } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { toast } from 'sonner';
@@ -164,6 +164,8 @@ test('a new group is the active one, unless documents are on their way', async (
     await press(t('addButton'));
     const folder = t('selectionDialog.selectFolder', { name: 'papers' });
     await user.click(await screen.findByRole('checkbox', { name: folder }));
+    // A click beside the dialog loses nothing.
+    fireEvent.mouseDown(document.body);
     await press(t('selectionDialog.createButton'));
     const asked = vi.mocked(window.torvan.docSync.getBusyState).mock;
     await waitFor(() => expect(asked.calls).toHaveLength(isBusy ? 1 : 2));

@@ -64,6 +64,7 @@ function OpenDialog({
     <Dialog
       open
       onOpenChange={onClose}
+      closeOnOutsideClick={false}
       className={styles.dialog}
       title={t(`scopeGroup.selectionDialog.${group ? 'editTitle' : 'createTitle'}`)}
       description={t(

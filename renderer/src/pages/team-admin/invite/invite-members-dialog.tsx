@@ -56,6 +56,7 @@ export function InviteMembersDialog({ teamId, onClose }: InviteMembersDialogProp
       open
       dismissable={!isRunning}
       onOpenChange={onClose}
+      closeOnOutsideClick={false}
       title={t('inviteMember')}
       footer={
         <Button

@@ -112,7 +112,10 @@ test('an empty folder asks for files, and is looked through until one is there',
 
 test('another folder takes the place of the open one once everything is saved, without its tags', async () => {
   await open('/papers');
-  const saveAll = vi.fn(async () => true).mockResolvedValueOnce(false).mockResolvedValueOnce(false);
+  const saveAll = vi
+    .fn(async () => true)
+    .mockResolvedValueOnce(false)
+    .mockResolvedValueOnce(false);
   const hasUnsavedAtom = () => atom(true);
   const keeper = { hasUnsavedAtom, save: saveAll, saveAll, release: vi.fn() };
   registerPanelKinds({ file: { ...filePanelKind, keeper } });
