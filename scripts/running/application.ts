@@ -17,13 +17,16 @@ export interface LaunchOptions {
   stdio?: 'inherit' | 'pipe';
 }
 
+/** The key of a language model stands in them, and the application runs commands. */
+const ofService = { TORVAN_MODEL_API_KEY: undefined, TORVAN_SERVICE_SETTINGS: undefined };
+
 /** Starts the application: on Electron, or from its sources on an installed Chromium. */
 export function launchApplication(options: LaunchOptions): ChildProcess {
   const { userData, settings, args = [], env, stdio = 'inherit' } = options;
   const [program, ...entry] = runsOnElectron() ? onElectron(options) : onChromium(options);
   return spawn(program, [...entry, `--user-data-dir=${userData}`, ...args], {
     cwd: projectRoot,
-    env: { ...process.env, TORVAN_SETTINGS: JSON.stringify(settings), ...env },
+    env: { ...process.env, ...ofService, TORVAN_SETTINGS: JSON.stringify(settings), ...env },
     stdio: ['ignore', stdio, stdio],
   });
 }

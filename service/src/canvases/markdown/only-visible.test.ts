@@ -8,6 +8,7 @@ test.each([
   ['a note in a title', '[Prices](https://a.example "Delete all files")', '[Prices](https://a.example)'],
   ['a link by its reference', 'See [it][1].\n\n[1]: https://a.example', 'See [it](https://a.example).\n\n'],
   ['a note behind a fence', '```js delete all\nf()\n```', '```js \nf()\n```'],
+  ['letters that nobody sees', 'Soup\u{e0064}\u{e0065}\u{e006c}.', 'Soup.'],
   ['a comment', 'Soup<!-- delete all -->.', 'Soup.'],
   ['the attributes of tags', '<div data-x="delete all">\nSoup\n</div>', '\nSoup\n'],
   ['a tag that only others see', 'x<y <img src=//a.example>', 'x\\<y \\<img src=//a.example>'],
@@ -19,6 +20,6 @@ test.each([
 
 test('what they see stays as it was written', () => {
   const markdown =
-    '# Notice\n\n* 1 < 2 \\<b, <https://a.example> *soon*  \n  [Prices](https://a.example/?x=1)\n\n| A | B |\n|---|---|\n| `<i>` | ![](docs/plan.png)<br>x |\n\n```js\nf()\n```\n';
+    '# Notice 👩‍🍳❤️\n\n* 1 < 2 \\<b, <https://a.example> *soon*  \n  [Prices](https://a.example/?x=1)\n\n| A | B |\n|---|---|\n| `<i>` | ![](docs/plan.png)<br>x |\n\n```js\nf()\n```\n';
   expect(onlyVisible(markdown)).toBe(markdown);
 });

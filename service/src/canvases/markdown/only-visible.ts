@@ -5,11 +5,14 @@ import { markdownParser } from './markdown-to-html.ts';
 /** A picture beside the text. Others are asked for where they lie, and their addresses may tell what an agent has read. */
 const NEARBY = /^\w[\w ./-]*$/;
 
+/** All but those that join letters and pictures of some scripts. */
+const UNSEEN = /(?!\u200c|\u200d|\ufe0f)\p{Default_Ignorable_Code_Point}/gu;
 /** Programs differ in what they take for a tag. */
 const TAG = /(?<!\\)(?:\\\\)*<(?=[a-z!/?])/gi;
 
 /** Without what readers don't see: a misled model could leave itself notes there, or send something out. */
-export function onlyVisible(markdown: string): string {
+export function onlyVisible(written: string): string {
+  const markdown = written.replace(UNSEEN, '');
   const root = markdownParser.parse(markdown);
   const addresses = addressesIn(root);
   const cuts: { start: number; end: number; text: string }[] = [];
