@@ -1,4 +1,5 @@
 import { Parser } from 'htmlparser2';
+import { layOutCells, type MarkedCell } from './table-cells.ts';
 import { UnreadableDocument } from './unreadable-document.ts';
 
 export type Block = TextBlock | { kind: 'table'; rows: string[][] };
@@ -27,6 +28,8 @@ export interface Dialect {
   table: string;
   row: string;
   cells: ReadonlySet<string>;
+  /** What the element says of the cell that it is or stands in: how far it reaches. */
+  reachOf?(name: string, attributes: Record<string, string>): Partial<Omit<MarkedCell, 'text'>> | undefined;
   /** What stands for white space. */
   spaces: ReadonlySet<string>;
   /** Left out with all that is in them. */
@@ -56,12 +59,15 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
   let text = '';
   let depth = 0;
   let isHeading = false;
+  /** Whether a line of a cell has begun. */
+  let isLineOpen = false;
   let mark: string | undefined;
   const lists: { isNumbered: boolean; count: number }[] = [];
   let ignoredDepth = 0;
   let textDepth = 0;
   let tableDepth = 0;
-  let rows: string[][] = [];
+  let rows: MarkedCell[][] = [];
+  let cell: MarkedCell | undefined;
   let noteCount = 0;
   let notes: Block[] = [];
 
@@ -73,7 +79,8 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
 
   function endParagraph(): void {
     if (tableDepth > 0) {
-      text += ' ';
+      text += '\n';
+      isLineOpen = false;
       return;
     }
     const line = text.replace(/\s+/g, ' ').trim();
@@ -92,14 +99,14 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
         if (ignoredDepth > 0 || dialect.ignored.has(name)) ignoredDepth++;
         if (ignoredDepth > 0) return;
         if (name === dialect.text) textDepth++;
-        if (dialect.paragraphs.has(name)) endParagraph();
+        if (dialect.paragraphs.has(name) && (tableDepth === 0 || isLineOpen)) endParagraph();
         if (dialect.isHeading(name, attributes)) isHeading = true;
         const isNumbered = dialect.lists?.get(name);
         if (isNumbered !== undefined) lists.push({ isNumbered, count: 0 });
         const list = name === 'li' && lists.at(-1);
         if (list) mark = list.isNumbered ? `${++list.count}.` : BULLET;
         mark = dialect.markOf?.(name, attributes) ?? mark;
-        if (dialect.spaces.has(name)) text += ' ';
+        if (dialect.spaces.has(name)) text += tableDepth > 0 && /^(br|line-?break)$/i.test(name) ? '\n' : ' ';
         const note = dialect.noteOf?.(name, attributes);
         if (note) {
           const mark = raised(++noteCount);
@@ -115,10 +122,20 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
         }
         if (tableDepth !== 1) return;
         if (name === dialect.row) rows.push([]);
-        if (dialect.cells.has(name)) text = '';
+        if (dialect.cells.has(name)) {
+          text = '';
+          isLineOpen = false;
+          cell = { text: '', columns: 1, rows: 1, isContinued: false };
+          rows.at(-1)?.push(cell);
+        }
+        if (cell) Object.assign(cell, dialect.reachOf?.(name, attributes));
       },
       ontext(data) {
-        if (ignoredDepth === 0 && (!dialect.text || textDepth > 0)) text += data;
+        // How the source breaks its lines says nothing about those of a cell.
+        const shown = tableDepth > 0 ? data.replaceAll('\n', ' ') : data;
+        if (ignoredDepth > 0 || (dialect.text && textDepth === 0)) return;
+        text += shown;
+        if (shown.trim()) isLineOpen = true;
       },
       onclosetag(fullName) {
         depth--;
@@ -131,11 +148,12 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
         if (name === dialect.text) textDepth--;
         if (dialect.lists?.has(name)) lists.pop();
         if (tableDepth === 1 && dialect.cells.has(name)) {
-          rows.at(-1)?.push(text.replace(/\s+/g, ' ').trim());
+          if (cell) cell.text = text;
+          cell = undefined;
           text = '';
         }
         if (name === dialect.table && --tableDepth === 0) {
-          add({ kind: 'table', rows });
+          add({ kind: 'table', rows: layOutCells(rows) });
           text = '';
         }
         if (dialect.paragraphs.has(name)) {

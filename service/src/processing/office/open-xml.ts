@@ -16,6 +16,14 @@ const officeXml: Dialect = {
   table: 'tbl',
   row: 'tr',
   cells: new Set(['tc']),
+  reachOf: (name, attributes) => {
+    if (name === 'gridSpan') return { columns: Number(attributes['w:val'] ?? 1) };
+    if (name === 'tc' && attributes.vMerge) return { isContinued: true };
+    if (name === 'vMerge') return { isContinued: attributes['w:val'] !== 'restart' };
+    return name === 'cellSpan'
+      ? { columns: Number(attributes.colSpan ?? 1), rows: Number(attributes.rowSpan ?? 1) }
+      : undefined;
+  },
   spaces: new Set(['br', 'tab', 'cr', 'lineBreak', 'fwSpace', 'nbSpace']),
   // What was moved away, and the copies for programs that know fewer features.
   ignored: new Set(['moveFrom', 'Fallback']),

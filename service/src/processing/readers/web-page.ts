@@ -13,6 +13,8 @@ const html: Dialect = {
   table: 'table',
   row: 'tr',
   cells: new Set(['td', 'th']),
+  reachOf: (name, { colspan = 1, rowspan = 1 }) =>
+    name === 'td' || name === 'th' ? { columns: Number(colspan), rows: Number(rowspan) } : undefined,
   lists: new Map([
     ['ul', false],
     ['ol', true],
