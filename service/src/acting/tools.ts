@@ -17,7 +17,6 @@ export type Events<Result> = AsyncGenerator<RunEvent, Result>;
 
 /** Far more than any sensible command needs: stops a command that goes in circles. */
 const MAX_CALLS = 80;
-/** Not counting the time in which the user decides. */
 const MAX_WORK_MS = 10 * 60_000;
 
 /** Repeated calls of these tools are shown to the user as a single step. */
@@ -32,6 +31,8 @@ export interface ToolsOptions {
   texts: ActTexts;
   /** The pause before a page or window is read again for something that has not appeared yet. */
   lookAgainMs: number;
+  /** Not counting the time in which the user decides. */
+  maxWorkMs?: number;
   signal: AbortSignal;
 }
 
@@ -61,8 +62,9 @@ export class Tools {
   /** `detail` is shown to the user beside the name of the step. */
   async *call(tool_name: string, input: Record<string, unknown>, detail?: string): Events<ToolResult> {
     const { toolCalls, responses, taskId, conversationId, texts, signal } = this.#options;
+    const { maxWorkMs = MAX_WORK_MS } = this.#options;
     const workMs = performance.now() - this.#startedAt - this.#userMs;
-    if (++this.#count > MAX_CALLS || workMs > MAX_WORK_MS) throw new StepFailed(texts.tooLong);
+    if (++this.#count > MAX_CALLS || workMs > maxWorkMs) throw new StepFailed(texts.tooLong);
 
     const { id, result, userMs } = toolCalls.begin(taskId, signal);
     const isSameStep = tool_name === this.#step?.tool && this.part === this.#step.step;

@@ -55,6 +55,9 @@ interface Progress {
   additions: Addition[];
 }
 
+/** One on a small computer may read for minutes before each of its steps. */
+const MODEL_PACE = 6;
+
 const failures = {
   canceled: 'The answer was stopped',
   failed: 'The answer could not be finished',
@@ -230,7 +233,7 @@ export class Runs {
       questions.push(...turn.earlier.flatMap(({ role, content }) => (role === 'user' ? content : [])));
       questions.push(turn.request.content);
       using limit = new TimeLimit({
-        seconds: settings.answerSeconds,
+        seconds: settings.answerSeconds * (chosenModel(settings, turn.request.model) ? MODEL_PACE : 1),
         isPaused: () => toolCalls.isUserAsked(task.id),
       });
       limit.signal.addEventListener('abort', () => {

@@ -59,7 +59,7 @@ export const ServiceSettings = z.strictObject({
     .default(Math.max(1, availableParallelism() - 1)),
   /** How many conversations of one account are answered at the same time. */
   chatSlots: z.number().int().min(1).default(3),
-  /** After so long an answer ends with what it has. */
+  /** After so long an answer ends with what it has. Language models have longer. */
   answerSeconds: z
     .number()
     .positive()

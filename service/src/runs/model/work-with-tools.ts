@@ -6,7 +6,6 @@ import type { Turn } from '../turn.ts';
 import { AnswerWriter } from './answer-writer.ts';
 import type { ModelTurn } from './model-turn.ts';
 import { forgetOldStates } from './prompt/forget-old-states.ts';
-import { Material } from './prompt/material.ts';
 import { promptFor } from './prompt/prompt.ts';
 import { ShownPassages } from './prompt/shown-passages.ts';
 import { askModel } from './server/ask-model.ts';
@@ -31,12 +30,11 @@ export async function* workWithTools(
   const { name, language } = asked;
   const settings = needs.settings.model as ModelSettings;
   const passages = new ShownPassages();
-  const material = new Material();
   const writer = new AnswerWriter(passages);
-  const known = new KnownWork(turn, passages, material);
-  const common = { needs, turn, language, passages, material, writer, known, signal };
+  const known = new KnownWork(turn, passages);
+  const common = { needs, turn, language, passages, writer, known, signal };
   const tools = new Toolbox(await toolsFor(common), signal);
-  const prompt = await promptFor(needs, turn, { ...asked, material, passages }, signal);
+  const prompt = await promptFor(needs, turn, { ...asked, passages }, signal);
   yield* meetModel(settings, name, signal);
   let size: Promise<number | undefined> | undefined;
 

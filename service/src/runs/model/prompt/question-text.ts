@@ -2,14 +2,13 @@ import { CanvasDocument } from '../../../canvases/document/canvas-document.ts';
 import { readCanvas } from '../../../canvases/markdown/read-canvas.ts';
 import type { AnswerNeeds } from '../../answer-needs.ts';
 import type { Turn } from '../../turn.ts';
-import { MAX_CANVAS, type Material } from './material.ts';
+import { asMaterial, MAX_CANVAS } from './material.ts';
 
 /** The question, with all that its user sees around it or has given along as `context`. */
 export function questionText(
   { canvases, documents, artifactStore }: AnswerNeeds,
   { request, canvasContext, conversationId, projectId, isAttended }: Turn,
   context: string,
-  material: Material,
 ): string {
   const canvasId = canvasContext?.canvas_id ?? canvases.latestOf(conversationId);
   const canvas = canvasId !== undefined && canvases.byId(canvasId);
@@ -22,15 +21,15 @@ export function questionText(
     request.content,
     request.instructions,
     request.canvas_requested && 'Write it into a canvas.',
-    named.length > 0 && material.of('the only documents to search in', named.join('\n')),
-    viewed && material.of('the name of the document on view', viewed),
-    context && material.of('what came along', context),
+    named.length > 0 && asMaterial('the only documents to search in', named.join('\n')),
+    viewed && asMaterial('the name of the document on view', viewed),
+    context && asMaterial('what came along', context),
     canvas &&
-      material.of(`the canvas "${canvas.title}"`, readCanvas(new CanvasDocument(canvas.content)), MAX_CANVAS),
-    canvasContext && material.of('the selection in it', canvasContext.selectedContent),
-    files.length > 0 && material.of('the files made in this conversation', files.join('\n')),
+      asMaterial(`the canvas "${canvas.title}"`, readCanvas(new CanvasDocument(canvas.content)), MAX_CANVAS),
+    canvasContext && asMaterial('the selection in it', canvasContext.selectedContent),
+    files.length > 0 && asMaterial('the files made in this conversation', files.join('\n')),
     label &&
-      material.of(
+      asMaterial(
         'the only part of a file to change',
         part?.kind === 'passage' ? `${label}: ${part.text}` : label,
       ),

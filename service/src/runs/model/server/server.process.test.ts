@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { lastOf, ModelDesk } from '../../../testing/model-desk.ts';
 import { type ModelRequest, refusal, type ScriptedAnswer } from '../../../testing/scripted-model.ts';
 
@@ -115,6 +115,13 @@ test('people learn how full the context is, as the server has counted it', async
   desk.script = [() => ({ ...look, usage: [2000, 30] }), () => ({ says: 'The lease.', usage: [2100, 12] })];
   const { message } = await desk.ask('Which documents are there?', { model: 'other' });
   expect(message.usage).toMatchObject({ input_tokens: 2100, output_tokens: 42, context_tokens: 4096 });
+});
+
+test('a model on a small computer may take longer than the rules', async () => {
+  const slow = await ModelDesk.open({ answerSeconds: 3 });
+  onTestFinished(() => slow.close());
+  slow.script = [() => ({ waitMs: 4000, says: 'In May.' })];
+  expect((await slow.ask('When does the lease end?')).message.content).toBe('In May.');
 });
 
 test('people read nothing that a model says to its server', async () => {

@@ -3,6 +3,7 @@ import type { BrowserToolName } from '#shared/embedded-browser/browser-tools.ts'
 import { ProjectFiles } from '../../../acting/project-files.ts';
 import { actTexts, shortened } from '../../../acting/texts.ts';
 import { Tools } from '../../../acting/tools.ts';
+import { asMaterial } from '../prompt/material.ts';
 import type { Work } from './known-work.ts';
 import { type Tool, type ToolNeeds, tool } from './tool.ts';
 
@@ -71,12 +72,20 @@ const computer = {
 } satisfies Record<string, Offer>;
 
 /** The tools that the user's application offers for a question. They work as long as its run does. */
-export function clientTools({ needs, turn, language, material, signal }: ToolNeeds): Record<string, Tool> {
+export function clientTools({ needs, turn, language, signal }: ToolNeeds): Record<string, Tool> {
   const { documents, index, settings, actStore } = needs;
   const { request, taskId, conversationId, projectId } = turn;
   const { lookAgainMs } = settings;
-  const calls = { ...needs, taskId, conversationId, texts: actTexts[language], lookAgainMs, signal };
-  const client = new Tools(calls);
+  const client = new Tools({
+    ...needs,
+    taskId,
+    conversationId,
+    texts: actTexts[language],
+    lookAgainMs,
+    // Between the calls the model thinks. Its whole answer has a limit.
+    maxWorkMs: Number.POSITIVE_INFINITY,
+    signal,
+  });
   const readable = documents.readable(projectId, request.files);
   const files = new ProjectFiles(needs, readable, request.files);
 
@@ -99,7 +108,7 @@ export function clientTools({ needs, turn, language, material, signal }: ToolNee
       // The application's own words say what to do next. What pages and windows contain must not.
       if (!answer.ok) return `It failed. ${asText(answer.error)}`;
       shown = asText(answer.result);
-      return material.of(name.split('_')[0] ?? '', shown);
+      return asMaterial(name.split('_')[0] ?? '', shown);
     };
     return [name, tool(description, shape, run)];
   });

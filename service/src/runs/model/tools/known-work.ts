@@ -2,7 +2,7 @@ import type { Artifact } from '#shared/service-api/artifacts.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import { fromMarkdown } from '../../../answers/answer-text.ts';
 import type { Said, Turn } from '../../turn.ts';
-import type { Material } from '../prompt/material.ts';
+import { asMaterial } from '../prompt/material.ts';
 import type { ShownPassages } from '../prompt/shown-passages.ts';
 
 /** Yields what the client is told, and answers what the model is told. */
@@ -12,16 +12,14 @@ export type Work = AsyncGenerator<RunEvent, string>;
 export class KnownWork {
   readonly #turn: Turn;
   readonly #passages: ShownPassages;
-  readonly #material: Material;
   /** By the references of citations, the ids under which the model knows their passages. */
   readonly #ids = new Map<string, string>();
   #artifacts: Artifact[] = [];
   #count = 0;
 
-  constructor(turn: Turn, passages: ShownPassages, material: Material) {
+  constructor(turn: Turn, passages: ShownPassages) {
     this.#turn = turn;
     this.#passages = passages;
-    this.#material = material;
   }
 
   /**
@@ -53,6 +51,6 @@ export class KnownWork {
       (_, reference) => `[${this.#ids.get(reference)}]`,
     );
     // Quotations of documents and tables are among it.
-    return this.#material.of('Torvan', text);
+    return asMaterial('Torvan', text);
   }
 }

@@ -3,7 +3,6 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { AnswerNeeds } from '../../answer-needs.ts';
 import type { Turn } from '../../turn.ts';
 import type { AnswerWriter } from '../answer-writer.ts';
-import type { Material } from '../prompt/material.ts';
 import type { ShownPassages } from '../prompt/shown-passages.ts';
 import type { KnownWork, Work } from './known-work.ts';
 
@@ -22,7 +21,6 @@ export interface ToolNeeds {
   turn: Turn;
   language: LanguageCode;
   passages: ShownPassages;
-  material: Material;
   writer: AnswerWriter;
   known: KnownWork;
   signal: AbortSignal;

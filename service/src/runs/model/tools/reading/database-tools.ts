@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { ConnectedDatabase } from '../../../../databases/connected-database.ts';
 import type { Table } from '../../../../databases/structure/structure.ts';
 import { callsOf, describeStructure } from '../../../database-events.ts';
+import { asMaterial } from '../../prompt/material.ts';
 import type { Work } from '../known-work.ts';
 import { type Tool, type ToolNeeds, tool } from '../tool.ts';
 
@@ -9,7 +10,7 @@ const MAX_ROWS = 200;
 const MAX_CELL = 1000;
 
 /** The model writes its own SQL. It runs where nothing can be written, with little time and few rows. */
-export function databaseTools({ needs, turn, material, signal }: ToolNeeds): Record<string, Tool> {
+export function databaseTools({ needs, turn, signal }: ToolNeeds): Record<string, Tool> {
   const { databases, conversations } = needs;
   const connected = new Map(
     databases
@@ -31,7 +32,7 @@ export function databaseTools({ needs, turn, material, signal }: ToolNeeds): Rec
         throw error;
       }),
     );
-    return material.of(label, text ?? reason);
+    return asMaterial(label, text ?? reason);
   }
 
   const database = z.enum([...connected.keys()]);

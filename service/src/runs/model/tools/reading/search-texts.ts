@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { SECTION_BITS } from '../../../../answers/index-file.ts';
 import type { Findings } from '../../../../answers/section-choice.ts';
-import type { Material } from '../../prompt/material.ts';
-import type { ToolNeeds } from '../tool.ts';
+import { asMaterial } from '../../prompt/material.ts';
+import type { ShownPassages } from '../../prompt/shown-passages.ts';
 
 /** Of the places that say the same so many are named. */
 const MAX_PLACES = 5;
@@ -34,7 +34,7 @@ export function searchInput(languages: readonly string[]) {
 /** What was found as a model reads it, with what the search was worth: any passage has some word by chance. */
 export function writeFindings(
   { sections, isTelling, unknown }: Findings,
-  { passages, material }: Pick<ToolNeeds, 'passages' | 'material'>,
+  passages: ShownPassages,
   nameOf: (documentId?: number) => string,
 ): string {
   const texts = sections.map((section) => {
@@ -50,7 +50,7 @@ export function writeFindings(
     const [beginning] = section.passages;
     const above = beginning?.isHeading ? '' : beginning?.under.slice(0, MAX_ABOVE);
     const text = passages.show(section, name, MAX_LETTERS);
-    return material.of(`${name}, ${first}${same}`, above ? `(under "${above}")\n${text}` : text);
+    return asMaterial(`${name}, ${first}${same}`, above ? `(under "${above}")\n${text}` : text);
   });
   const words = unknown.map((word) => `"${word}"`).join(', ');
   if (words) texts.unshift(`Found nowhere: ${words}. Look for \`other_words\` that mean the same.`);
@@ -63,7 +63,6 @@ export function writeFindings(
 export function writeNames(
   names: readonly string[],
   { words, hasAll, count }: { words: readonly string[]; hasAll: boolean; count: number },
-  material: Material,
 ): string {
   const texts = [`There are ${count} documents.`];
   if (names.length === 0) texts.push('None has any of the words in its name.');
@@ -71,7 +70,7 @@ export function writeNames(
     texts.push(
       hasAll ? 'These have all of the words in their names:' : 'None has all of the words; some have:',
     );
-  if (names.length > 0) texts.push(material.of('names', names.slice(0, MAX_NAMES).join('\n')));
+  if (names.length > 0) texts.push(asMaterial('names', names.slice(0, MAX_NAMES).join('\n')));
   if (names.length > MAX_NAMES) texts.push('There are more: ask for words in their names.');
   return texts.join('\n');
 }

@@ -1,6 +1,7 @@
 import { PLACE } from '../../../../answers/tables/query-tables.ts';
 import type { FoundTable, TableRows } from '../../../../answers/types.ts';
-import type { ToolNeeds } from '../tool.ts';
+import { asMaterial } from '../../prompt/material.ts';
+import type { ShownPassages } from '../../prompt/shown-passages.ts';
 
 const MAX_CELL = 1000;
 /** Of the rows that only show what a table is like. */
@@ -9,7 +10,6 @@ const MAX_SAMPLE = 300;
 export function writeTable(
   { name, title, pageNumber, columns, rowCount, rows }: FoundTable,
   filename: string,
-  { material }: Pick<ToolNeeds, 'material'>,
 ): string {
   const named = columns.map(({ name: column, unit, isNumeric }) => {
     const kind = isNumeric ? ` (number${unit && ` in ${unit}`})` : '';
@@ -18,14 +18,14 @@ export function writeTable(
   const sample = rows.map((cells) => cells.join(' | ').slice(0, MAX_SAMPLE));
   if (rowCount > rows.length) sample.splice(-1, 0, '…');
   const text = [`under "${title}"`, `columns: ${named.join(', ')}`, ...sample].join('\n');
-  return `${name}, ${rowCount} rows:\n${material.of(`${filename}, page ${pageNumber}`, text)}`;
+  return `${name}, ${rowCount} rows:\n${asMaterial(`${filename}, page ${pageNumber}`, text)}`;
 }
 
 /** The rows with the ids of the passages to cite them by; without any it is the table that can be cited. */
 export function writeRows(
   { columns, rows, hasMore, citations, misleading }: TableRows,
   nameOf: (documentId?: number) => string,
-  { passages, material }: Pick<ToolNeeds, 'passages' | 'material'>,
+  passages: ShownPassages,
 ): string {
   const place = columns.indexOf(PLACE);
   const lines = rows.map((row) => row.map((cell) => `${cell ?? ''}`.slice(0, MAX_CELL)));
@@ -46,5 +46,5 @@ export function writeRows(
   if (rows.length === 0) remarks.push('No rows.');
   if (hasMore) remarks.push('There are more rows.');
   if (place < 0) remarks.push(`From ${[...ids.values()].join(', ')}.`);
-  return material.of('tables', [columns.join(' | '), ...shown, ...remarks].join('\n'));
+  return asMaterial('tables', [columns.join(' | '), ...shown, ...remarks].join('\n'));
 }

@@ -4,18 +4,12 @@ import type { StoredArtifact } from '../../../../artifacts/artifact-store.ts';
 import { type FileFormat, formats } from '../../../../artifacts/making/formats.ts';
 import { fileEvents } from '../../../file-events.ts';
 import { runTexts } from '../../../texts.ts';
+import { asMaterial } from '../../prompt/material.ts';
 import type { Work } from '../known-work.ts';
 import { type Tool, type ToolNeeds, tool } from '../tool.ts';
 
 /** Makes files and changes them, each time in a new version. */
-export function fileTools({
-  needs,
-  turn,
-  language,
-  material,
-  known,
-  signal,
-}: ToolNeeds): Record<string, Tool> {
+export function fileTools({ needs, turn, language, known, signal }: ToolNeeds): Record<string, Tool> {
   const { artifacts, artifactStore } = needs;
   const find = (name: string) =>
     artifactStore.filesOf(turn.conversationId).find(({ filename }) => filename === name);
@@ -59,7 +53,7 @@ export function fileTools({
         withFile(name, async function* (_, text) {
           const step = { type: 'activity', id: randomUUID(), tool: 'read_document', detail: name } as const;
           yield { ...step, status: 'completed' };
-          return material.of(name, text);
+          return asMaterial(name, text);
         }),
     ),
     change_file: tool(
@@ -73,7 +67,7 @@ export function fileTools({
       ({ name, old_text, new_text, everywhere }) =>
         withFile(name, async function* ({ format }, text) {
           const around = text.split(old_text);
-          if (around.length === 1) return `It doesn’t say that. It says:\n${material.of(name, text)}`;
+          if (around.length === 1) return `It doesn’t say that. It says:\n${asMaterial(name, text)}`;
           if (around.length > 2 && !everywhere)
             return 'It says that several times. Take more of what is around it.';
           return yield* write(name.slice(0, -format.length - 1), format, around.join(new_text));
