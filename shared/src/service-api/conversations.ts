@@ -126,6 +126,8 @@ export const ModelUsage = z.object({
   output_tokens: z.number().int(),
   /** How much it can hold at once, question and answer together. Not every server tells. */
   context_tokens: z.number().int().positive().optional(),
+  /** Whether the model was told less than there was, since that did not fit. */
+  is_compacted: z.boolean().optional(),
   measured_at: z.iso.datetime(),
 });
 export type ModelUsage = z.infer<typeof ModelUsage>;

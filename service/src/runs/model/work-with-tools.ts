@@ -12,6 +12,7 @@ import { askModel } from './server/ask-model.ts';
 import { contextSizeOf } from './server/context-size.ts';
 import { ModelFailed } from './server/failures.ts';
 import { meetModel } from './server/meet-model.ts';
+import { isCompacted } from './server/mend-prompt.ts';
 import type { Prompt } from './server/types.ts';
 import { KnownWork } from './tools/known-work.ts';
 import { Toolbox } from './tools/toolbox.ts';
@@ -43,7 +44,8 @@ export async function* workWithTools(
     const spoken = yield* writer.write(parts);
     if (writer.usage) {
       size ??= contextSizeOf(settings, name, signal);
-      yield { type: 'usage', usage: { ...writer.usage, context_tokens: await size } };
+      const context = { context_tokens: await size, is_compacted: isCompacted(prompt) };
+      yield { type: 'usage', usage: { ...writer.usage, ...context } };
     }
     const calls = spoken.filter((part) => part.type === 'tool-call');
     prompt.push({ role: 'assistant', content: spoken });

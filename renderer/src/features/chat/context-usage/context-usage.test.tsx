@@ -24,7 +24,8 @@ test('the context is measured where the server of a model tells its size', async
   pageStore.set(viewingChatIdAtom, '1');
   render(<ContextUsage />, { wrapper: QueryProvider });
   expect(screen.queryByRole('button')).toBeNull();
-  act(() => show({ ...usage, context_tokens: 32_000 }));
+  act(() => show({ ...usage, context_tokens: 32_000, is_compacted: true }));
   await userEvent.click(await screen.findByRole('button', { name: 'Context usage: 25% used (75% left)' }));
-  expect(screen.getByRole('dialog').textContent).toContain('8,000 / 32,000 tokens used');
+  const { textContent } = screen.getByRole('dialog');
+  expect(textContent).toMatch(/8,000 \/ 32,000 tokens used.*Context compacted$/);
 });

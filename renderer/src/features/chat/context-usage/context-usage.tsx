@@ -56,6 +56,7 @@ export function ContextUsage() {
           <p>{share}</p>
           <p>{t('input', { input: counts.format(input), total: counts.format(total) })}</p>
           <p>{t('measured', { time })}</p>
+          {usage.is_compacted && <p>{t('completed')}</p>}
         </div>
       </Popover>
     </>

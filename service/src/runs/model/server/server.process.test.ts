@@ -47,7 +47,7 @@ test.each([
   desk.script = [() => ({ calls: [['browser_snapshot', {}]] }), full, full, () => ({ says: 'A long page.' })];
   const page = { ok: true, result: { content: 'word '.repeat(2000) } };
   const { message } = await desk.ask('What is on the page?', { client_tools: { browser: {} } }, () => page);
-  expect(message.content).toBe('A long page.');
+  expect(message).toMatchObject({ content: 'A long page.', usage: { is_compacted: true } });
   const told = lastOf(desk.requests.at(-1) as ModelRequest);
   expect(told.length).toBeLessThan(3000);
   expect(told).toMatch(/^<(\S+) from="browser">\n[\s\S]+no room for more\)\n<\/\1>$/);
