@@ -97,7 +97,8 @@ scene('a temporary password', async ({ open, take, t, service }) => {
   const page = await open('auth');
   await press(page, t('auth:loginOrSignup'));
   await enterCredentials(page, { email, password }, t);
-  const field = page.getByRole('textbox', { name: t('auth:changeTemporaryPassword.newPassword') });
+  const name = t('auth:changeTemporaryPassword.newPassword');
+  const field = page.getByRole('textbox', { name, exact: true });
   await expect(field).toBeFocused();
   await take(page, 'new-password', { everySize: true });
   await field.fill('words of my own');

@@ -8,6 +8,7 @@ const texts = {
   en: {
     sought: 'price',
     question: 'How much notice ends the distribution agreement?',
+    nowhere: 'Where is the moon?',
     unclear: 'UK?',
     file: 'Make a spreadsheet of the price list',
     slides: 'Make a presentation of the market plan',
@@ -17,6 +18,7 @@ const texts = {
   ko: {
     sought: '계약',
     question: '사무실 월세가 얼마야?',
+    nowhere: '달은 어디에 있어?',
     unclear: '계약서 보여줘',
     file: '렌탈 약관을 엑셀로 만들어 줘',
     slides: '렌탈 약관으로 발표 자료를 만들어 줘',
@@ -47,6 +49,11 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
   await expect(references.first()).toBeVisible();
   await expect(page.getByRole('button', { name: t('chat:sendMessage') })).toBeVisible();
   await take(page, 'answer', { everySize: true });
+  const evidence = page.locator('[data-ui="chat.evidence"]');
+  await evidence.getByRole('button').click();
+  await expect(evidence.locator('mark').first()).toBeVisible();
+  await take(page, 'evidence', { everySize: true });
+  await evidence.getByRole('button', { expanded: true }).click();
 
   await page.getByRole('button', { name: t('chat:activity.heading.completed') }).click();
   const reading = page.locator('[data-ui="chat.activity.call"]').last();
@@ -76,14 +83,14 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
 });
 
 scene('what else may come for an answer', async ({ open, take, t, language, service }) => {
-  const { question, unclear, file, slides } = texts[language];
+  const { question, nowhere, unclear, file, slides } = texts[language];
   const page = await open('workspace', service.account);
   await openSample(page, language);
   const field = questionField(page);
   const ask = async (text: string) => {
     await field.fill(text);
     await field.press('Enter');
-    await expect(page.getByText(text, { exact: true })).toBeVisible();
+    await expect(page.getByRole('heading', { level: 2, name: text, exact: true })).toBeVisible();
     await expect(page.getByRole('button', { name: t('chat:sendMessage') })).toBeVisible();
   };
   await ask(file);
@@ -95,6 +102,14 @@ scene('what else may come for an answer', async ({ open, take, t, language, serv
   await take(page, 'draft');
   await ask(unclear);
   await take(page, 'asking-back');
+  await page.getByRole('button', { name: t('chat:newChat') }).click();
+  await ask(nowhere);
+  await page.getByRole('button', { name: t('chat:blockEvidence.show', { count: 1 }) }).click();
+  await expect(page.getByText(t('chat:blockEvidence.observation.search'))).toBeVisible();
+  await take(page, 'nothing-found');
+  await ask(`${question} ${nowhere}`);
+  await page.locator('[data-ui="chat.plan"]').getByRole('button').click();
+  await take(page, 'tasks', { everySize: true });
   const path = '/core/conversations/*/runs';
   await new TestClient(service).post('/dev/trouble', { path, effect: { kind: 'run', fails: true } });
   await ask(question);

@@ -46,7 +46,8 @@ export class AuthCommands {
       return authService.applyAuthenticatedUser(user) ? user : null;
     } catch (error) {
       log.warn('이메일 로그인 API 실패', describeError(error));
-      if (isExpired(error)) throw new AppError({ code: ['Auth', 'TemporaryPasswordExpired'], cause: error });
+      // Without its cause, whose text would be shown instead.
+      if (isExpired(error)) throw new AppError({ code: ['Auth', 'TemporaryPasswordExpired'] });
       if (error instanceof APIError && REFUSALS.includes(error.status)) return null;
       throw error;
     }

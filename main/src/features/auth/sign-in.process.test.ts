@@ -5,7 +5,9 @@ import { shell } from 'electron';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { DEVELOPER_CODE, startTestService, type TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
+import { codeOfError } from '#shared/errors/error-text.ts';
 import { APIClient } from '#shared/http/api-client.ts';
+import { TEMPORARY_PASSWORD_EXPIRED } from '#shared/service-api/temporary-password.ts';
 import { Admission } from '../../core/admission.ts';
 import { LocalDatabase } from '../../core/db/local-database.ts';
 import { RetryingAPIClient } from '../../core/http/retrying-client.ts';
@@ -199,6 +201,13 @@ test.each([404, 429, 503])('an answer with %i is no refusal of the credentials',
   const trouble = { path: '/auth/login', effect: { kind: 'status', status } };
   await new TestClient(service).post('/dev/trouble', trouble);
   await expect(app.authCommands.loginWithCredentials(service.account)).rejects.toMatchObject({ status });
+});
+
+test('a temporary password that has expired is named as such', async () => {
+  const effect = { kind: 'answer', status: 403, body: { detail: TEMPORARY_PASSWORD_EXPIRED } };
+  await new TestClient(service).post('/dev/trouble', { path: '/auth/login', effect });
+  const error = await app.authCommands.loginWithCredentials(service.account).catch((reason) => reason);
+  expect(codeOfError(error)).toBe('Auth:TemporaryPasswordExpired');
 });
 
 test('an unresponsive service does not block', async () => {

@@ -1,6 +1,7 @@
 import { ActivityFeed } from '#renderer/features/chat/activity/activity-feed.tsx';
 import { AnswerPlan } from '#renderer/features/chat/activity/answer-plan.tsx';
 import { AnswerNotice } from '#renderer/features/chat/answer/answer-notice.tsx';
+import { BlockEvidence } from '#renderer/features/chat/evidence/block-evidence.tsx';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import type { Activity, Plan } from '#shared/service-api/conversations.ts';
 import styles from './activity-page.module.css';
@@ -48,6 +49,9 @@ export function AnswersPage() {
         <div className={styles.column}>
           <AnswerPlan plan={plan('completed', 'completed', 'blocked')} isRunning />
           <AnswerPlan plan={tasks} isRunning />
+          <BlockEvidence count={1} needsCheck isOpen={false} onToggle={() => {}}>
+            {null}
+          </BlockEvidence>
           <ActivityFeed activities={checks} writtenLength={0} runningSince={since} />
         </div>
         <div className={styles.column}>
