@@ -56,7 +56,7 @@ test.each([
 });
 
 test('several questions are answered one after the other, and it shows which the documents answer', async () => {
-  const questions = ['What did Wrenfold complain about?', 'What is the fax number of the bakery?'];
+  const questions = ['How much notice ends the distribution agreement?', 'Where is the moon?'];
   const { content, plan, search_results: results = [] } = await ask(questions.join(' '));
   expect(plan).toEqual({
     kind: 'tasks',

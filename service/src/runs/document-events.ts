@@ -3,6 +3,7 @@ import type { Activity, Citation } from '#shared/service-api/conversations.ts';
 import type { SearchResponse } from '#shared/service-api/tool-responses.ts';
 import { languageOf } from '../answers/answer-text.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
+import { leansOnEarlier } from '../answers/language/follow-up.ts';
 import { questionWords } from '../answers/language/question-words.ts';
 import { askedOverview } from '../answers/overview/asked-overview.ts';
 import { type AnswerPart, type DocumentList, NO_DOCUMENTS, type Question } from '../answers/types.ts';
@@ -88,13 +89,12 @@ export async function* documentEvents(
     isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter && !draft?.opening);
     const isPlain = !file && !draft && !onlySure && !isChosen && !context && tagged.length === 0;
     if (isPlain) {
-      const answer = (one: string, before: readonly string[] = []) =>
-        quoteWithDatabases(
-          needs,
-          turn,
-          { ...wanted, question: one, earlierQuestions: [...asked, ...before] },
-          signal,
-        );
+      const answer = (one: string, before: readonly string[] = []) => {
+        // The next whole question of a message is about something else, unless it says that it goes on.
+        const isApart = before.length > 0 && !leansOnEarlier(one);
+        const earlierQuestions = isApart ? [] : [...asked, ...before];
+        return quoteWithDatabases(needs, turn, { ...wanted, question: one, earlierQuestions }, signal);
+      };
       const questions = questionsIn(wanted.question);
       if (questions.length > 1) yield* taskEvents(questions, answer);
       else yield* answer(wanted.question);
