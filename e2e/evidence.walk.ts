@@ -93,6 +93,14 @@ test('a reference to several places of a document leads to each of them', async 
   const reference = page.locator('article').getByRole('link').first();
   await reference.click();
 
+  // In the chat, too, with what was calculated from them.
+  const inChat = page.locator('[data-ui="chat.evidence"]');
+  await inChat.getByRole('button', { name: 'View evidence · 2' }).click();
+  await expect(inChat.locator('mark')).toHaveText('Saw · north · 3');
+  await inChat.getByRole('radio', { name: 'Line 7' }).click();
+  await expect(inChat.locator('mark')).toHaveText('Axe · north · 2');
+  await expect(inChat.getByText('Calculation execution record')).toBeVisible();
+
   const marks = page.locator('main tr[data-citation-source-highlight]:visible');
   await expect(marks.first()).toContainText('Saw');
   const places = page.getByRole('radiogroup', { name: t('viewers:citationLocationChoice') });

@@ -18,7 +18,7 @@ const texts = {
   ko: {
     sought: '계약',
     question: '사무실 월세가 얼마야?',
-    nowhere: '달은 어디에 있어?',
+    nowhere: '펭귄은 어디에 살아?',
     unclear: '계약서 보여줘',
     file: '렌탈 약관을 엑셀로 만들어 줘',
     slides: '렌탈 약관으로 발표 자료를 만들어 줘',

@@ -72,6 +72,11 @@ scene('several places of one document', async ({ open, take, t, language, servic
   await reference.click();
   await expect(page.getByRole('radiogroup', { name: t('viewers:citationLocationChoice') })).toBeVisible();
   await take(page, 'places', { everySize: true });
+  const inChat = page.locator('[data-ui="chat.evidence"]');
+  await inChat.getByRole('button').first().click();
+  await expect(inChat.locator('mark')).toBeVisible();
+  await take(page, 'calculation');
+  await inChat.getByRole('button').first().click();
   await rm(join(folder, file));
   await reference.click();
   const sections = page.getByRole('radiogroup', { name: t('viewers:evidencePanel.sections') });

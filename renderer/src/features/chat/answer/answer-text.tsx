@@ -1,7 +1,9 @@
 import { useContext, useMemo, useState } from 'react';
 import type { Components } from 'react-markdown';
 import { MarkdownRenderer } from '#renderer/features/markdown/markdown-renderer.tsx';
+import type { StoredResponse } from '#shared/service-api/conversations.ts';
 import { BlockEvidence } from '../evidence/block-evidence.tsx';
+import { CalculationRecord } from '../evidence/calculation-record.tsx';
 import { CitedSource } from '../evidence/cited-source.tsx';
 import { AnswerLinksContext, ShowEvidenceContext } from './answer-context.ts';
 import { AnswerLink, answerUrls } from './answer-link.tsx';
@@ -18,10 +20,14 @@ const remarkPlugins = [bindReferences];
 interface AnswerTextProps {
   content: string;
   isGrowing: boolean;
+  /** What was calculated for it. */
+  calculations?: readonly StoredResponse[];
 }
 
+const none: readonly StoredResponse[] = [];
+
 /** The text of an answer. Below each part that cites something stands what it rests on. */
-export function AnswerText({ content, isGrowing }: AnswerTextProps) {
+export function AnswerText({ content, isGrowing, calculations = none }: AnswerTextProps) {
   const blocks = useMemo(() => splitBlocks(content), [content]);
   return blocks.map(({ start, text }, i) => (
     <Block
@@ -29,6 +35,8 @@ export function AnswerText({ content, isGrowing }: AnswerTextProps) {
       text={text}
       isLong={content.length > LONG}
       isGrowing={isGrowing && i === blocks.length - 1}
+      // Which of several parts they were made for isn't known.
+      calculations={blocks.length === 1 ? calculations : none}
     />
   ));
 }
@@ -37,9 +45,10 @@ interface BlockProps {
   text: string;
   isLong: boolean;
   isGrowing: boolean;
+  calculations: readonly StoredResponse[];
 }
 
-function Block({ text, isLong, isGrowing }: BlockProps) {
+function Block({ text, isLong, isGrowing, calculations }: BlockProps) {
   const [isOpen, setIsOpen] = useState(false);
   const { conversationId, citations, onRefButtonClick } = useContext(AnswerLinksContext);
   const references = useMemo(() => referencesIn(text), [text]);
@@ -61,7 +70,7 @@ function Block({ text, isLong, isGrowing }: BlockProps) {
       </ShowEvidenceContext>
       {!isGrowing && sources.length > 0 && (
         <BlockEvidence
-          count={sources.length}
+          count={sources.length + calculations.length}
           needsCheck={sources.some(({ citation }) => citation.needs_check)}
           isOpen={isOpen}
           onToggle={() => setIsOpen(!isOpen)}
@@ -74,6 +83,9 @@ function Block({ text, isLong, isGrowing }: BlockProps) {
               number={number}
               onOpenSource={() => onRefButtonClick(citation, number)}
             />
+          ))}
+          {calculations.map((response) => (
+            <CalculationRecord key={response.id} response={response} />
           ))}
         </BlockEvidence>
       )}

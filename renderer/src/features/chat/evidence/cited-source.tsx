@@ -1,6 +1,8 @@
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openEvidence } from '#renderer/features/viewers/evidence/evidence-panel.tsx';
 import { useEvidence } from '#renderer/features/viewers/evidence/use-evidence.ts';
+import { PlaceChoice } from '#renderer/features/viewers/passage/place-choice.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import type { Citation } from '#shared/service-api/conversations.ts';
@@ -20,13 +22,11 @@ interface CitedSourceProps {
 /** A cited passage as it was when it was cited. */
 export function CitedSource({ conversationId, citation, number, onOpenSource }: CitedSourceProps) {
   const { t } = useTranslation('chat');
-  const { evidence, isLoading, hasFailed, isUnavailable, retry } = useEvidence(
-    conversationId,
-    citation.ref_id,
-    {
-      reach: 0,
-    },
-  );
+  const [place, setPlace] = useState(0);
+  const { places = [] } = citation;
+  const wanted = { place, reach: 0 };
+  const found = useEvidence(conversationId, citation.ref_id, wanted);
+  const { evidence, isLoading, hasFailed, isUnavailable, retry } = found;
   const excerpt = evidence?.excerpt;
   const [before, after] = t('sourceReference.label', { referenceNumber: number, location: '\n' }).split('\n');
   const showPage = () => {
@@ -45,6 +45,15 @@ export function CitedSource({ conversationId, citation, number, onOpenSource }: 
           {t('blockEvidence.openSource')}
         </button>
       </header>
+      {places.length > 1 && (
+        <PlaceChoice
+          label={t('blockEvidence.locations')}
+          places={places}
+          lines={excerpt?.kind === 'text' ? excerpt.places : undefined}
+          place={place}
+          onChoose={setPlace}
+        />
+      )}
       {excerpt && <CitedWords excerpt={excerpt} />}
       {excerpt === null && <p>{t('blockEvidence.noExcerpt')}</p>}
       {isUnavailable && <p>{t('blockEvidence.unavailable')}</p>}

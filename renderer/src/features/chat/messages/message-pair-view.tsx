@@ -126,7 +126,15 @@ function Answer({
         />
       )}
       {!isQueued && plan && <AnswerPlan plan={plan} isRunning={isRunning} />}
-      {content !== '' && <AnswerText content={content} isGrowing={isRunning} />}
+      {content !== '' && (
+        <AnswerText
+          content={content}
+          isGrowing={isRunning}
+          calculations={activities.flatMap(({ tool, response }) =>
+            tool === 'calculate' && response ? response : [],
+          )}
+        />
+      )}
       {content !== '' && !isRunning && !errorType && referencesIn(content).length === 0 && (
         <SearchEvidence activities={activities} />
       )}
