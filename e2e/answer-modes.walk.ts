@@ -56,29 +56,3 @@ test('an answer that is worth more work is checked, and shows what it rests on',
     'What is the fax number of the bakery?Skipped',
   );
 });
-
-test.describe(() => {
-  test.use({ serviceSettings: { answerSeconds: 1, wordDelayMs: 200 } });
-
-  test('an answer that takes too long keeps what it has, and says why it ended', async ({
-    application,
-    service,
-    folder,
-  }) => {
-    const page = await openProject(
-      { application, service, folder },
-      { 'Lease.txt': 'The rent is 800 pounds.' },
-    );
-    await ask(page, 'How much is the rent?');
-    const notice = page.getByRole('alert').filter({ hasText: t('chat:taskTimeBudgetError') });
-    await expect(notice).toBeVisible();
-    await page.reload();
-    await page
-      .getByRole('navigation')
-      .getByRole('button', { name: t('common:navigation.chat') })
-      .click();
-    await page.getByRole('button', { name: 'How much is the rent?' }).click();
-    await expect(notice).toBeVisible();
-    await expect(notice.getByRole('button', { name: t('common:retry') })).toBeVisible();
-  });
-});

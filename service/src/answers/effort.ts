@@ -10,8 +10,8 @@ interface Effort {
 
 /** `npm run bench -- answer-modes` shows how long each takes beside `standard`. */
 export const efforts: Record<AnswerMode, Effort> = {
-  fast: { candidates: 70, wordings: 'first' },
+  fast: { candidates: 30, wordings: 'first' },
   standard: { candidates: 100, wordings: 'until_sure' },
-  thorough: { candidates: 130, wordings: 'all' },
+  thorough: { candidates: 100, wordings: 'all' },
   deep: { candidates: 300, wordings: 'all' },
 };
