@@ -96,10 +96,12 @@ test('a reference to several places of a document leads to each of them', async 
   // In the chat, too, with what was calculated from them.
   const inChat = page.locator('[data-ui="chat.evidence"]');
   await inChat.getByRole('button', { name: 'View evidence · 2' }).click();
-  await expect(inChat.locator('mark')).toHaveText('Saw · north · 3');
+  const cited = inChat.locator('tr[data-citation-source-highlight]');
+  await expect(cited).toContainText('Saw');
   await inChat.getByRole('radio', { name: 'Line 7' }).click();
-  await expect(inChat.locator('mark')).toHaveText('Axe · north · 2');
+  await expect(cited).toContainText('Axe');
   await expect(inChat.getByText('Calculation execution record')).toBeVisible();
+  await inChat.getByRole('button', { name: 'View evidence · 2' }).click();
 
   const marks = page.locator('main tr[data-citation-source-highlight]:visible');
   await expect(marks.first()).toContainText('Saw');

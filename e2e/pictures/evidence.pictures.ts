@@ -74,7 +74,7 @@ scene('several places of one document', async ({ open, take, t, language, servic
   await take(page, 'places', { everySize: true });
   const inChat = page.locator('[data-ui="chat.evidence"]');
   await inChat.getByRole('button').first().click();
-  await expect(inChat.locator('mark')).toBeVisible();
+  await expect(inChat.locator('tr[data-citation-source-highlight]')).toBeVisible();
   await take(page, 'calculation');
   await inChat.getByRole('button').first().click();
   await rm(join(folder, file));

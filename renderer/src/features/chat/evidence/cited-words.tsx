@@ -6,28 +6,21 @@ import styles from './block-evidence.module.css';
 
 /** What is cited, with the rest of its lines. */
 export function CitedWords({ excerpt }: { excerpt: Excerpt }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'blockEvidence' });
   if (excerpt.kind === 'page') return <Marked lines={excerpt.statements.map(({ text }) => text)} />;
-  if (excerpt.kind === 'rows') return <Rows rows={excerpt.rows} />;
+  if (excerpt.kind === 'rows')
+    return (
+      <>
+        <Marked lines={excerpt.rows.map((cells) => cells.filter(Boolean).join(' · '))} />
+        <p>{t('tableFragment')}</p>
+      </>
+    );
   const { text, format, text_ranges: ranges } = excerpt;
-  const lines = text.trim().split('\n');
   if (format === 'plain') return <blockquote>{markedText(excerpt)}</blockquote>;
-  // A row alone is no table to the parser.
-  if (lines.every((line) => line.trimStart().startsWith('|')))
-    return <Rows rows={lines.map((line) => line.split('|').map((cell) => cell.trim()))} />;
   return (
     <blockquote>
       <MarkdownRenderer text={text} allowHtml className={styles.markdown} sourceHighlightRanges={ranges} />
     </blockquote>
-  );
-}
-
-function Rows({ rows }: { rows: readonly (readonly string[])[] }) {
-  const { t } = useTranslation('chat', { keyPrefix: 'blockEvidence' });
-  return (
-    <>
-      <Marked lines={rows.map((cells) => cells.filter(Boolean).join(' · '))} />
-      <p>{t('tableFragment')}</p>
-    </>
   );
 }
 
