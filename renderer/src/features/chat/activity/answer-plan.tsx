@@ -24,8 +24,7 @@ export function AnswerPlan({ plan, isRunning }: AnswerPlanProps) {
   const total = items.length;
   const completed = items.filter(({ status }) => status === 'completed').length;
   const current = items.find(({ status }) => status !== 'completed' && status !== 'skipped') ?? items.at(-1);
-  const statusOf = (status: Item['status']) =>
-    status === 'skipped' ? t('taskList.status.skipped') : t(`planStatus.${status}`);
+  const texts = plan.kind === 'tasks' ? 'taskList.status' : 'planStatus';
   const Chevron = isOpen ? ChevronDown : ChevronRight;
   return (
     <div className={styles.plan} data-ui="chat.plan">
@@ -54,7 +53,7 @@ export function AnswerPlan({ plan, isRunning }: AnswerPlanProps) {
               <StatusIcon status={status} />
               <span>{title}</span>
               <small className={status === 'blocked' || status === 'skipped' ? undefined : 'visually-hidden'}>
-                {statusOf(status)}
+                {t(`${texts}.${status}` as 'planStatus.pending')}
               </small>
             </li>
           ))}

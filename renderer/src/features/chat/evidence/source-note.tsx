@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
 import { citedPathAtom } from '#renderer/features/viewers/passage/cited-path.ts';
 import { rangeText } from '#renderer/features/viewers/passage/place-choice.tsx';
+import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { baseName } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { Span } from '#shared/service-api/evidence.ts';
@@ -45,7 +46,10 @@ export function SourceLocation({ citation, lines }: SourceLocationProps) {
     }
     if (lines)
       return t('lines', { ranges: rangeText(lines.first, lines.last), count: lines.last - lines.first + 1 });
-    return strategy === 'page_text' && t('pages', { ranges: [...pages].join(', '), count: pages.size });
+    if (strategy !== 'page_text') return undefined;
+    const ranges = [...pages].join(', ');
+    if (fileGroupOf(name ?? '') === 'presentation') return t('slides', { ranges, count: pages.size });
+    return t('pages', { ranges, count: pages.size });
   };
   return [name ?? t('locationFailed'), name && place()].filter(Boolean).join(' · ');
 }
