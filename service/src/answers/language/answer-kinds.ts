@@ -31,8 +31,8 @@ const kinds: readonly { asked: RegExp; told: RegExp }[] = [
   },
   {
     asked: /얼마(?!나|마)|값|가격|비용|요금|how much(?! (longer|notice|time))|cost|price/i,
-    // The number of a model, as in "GW-200", is no amount, and a column of prices has small ones, too.
-    told: /\d\s?(원|만|천|억|%|p\b)|[£$€]|per cent|(?<![\w-])\d{3}|(price|cost|fee|가격|단가|요금)[^:,]*: \d/i,
+    // The number of a model, as in "GW-200", is no amount, and a column has small ones, too.
+    told: /\d\s?(원|만|천|억|%|p\b)|[£$€]|per cent|(?<![\w-])\d{3}|: \d/i,
   },
   { asked: /몇 ?시(?!간)|what time/i, told: /\d시|\d ?[ap]m\b/ },
   { asked: /몇 ?평|면적|넓|how (big|large)/i, told: /\d ?(㎡|m2|평|cm|m\b)|square/ },
