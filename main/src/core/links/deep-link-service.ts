@@ -56,7 +56,9 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
     super();
     this.#admission = admission;
     this.#windowManager = windowManager;
-    windowManager.on('project-mapped', (folderPath) => this.#openedFor.delete(folderPath));
+    windowManager.on('project-mapped', (folderPath) =>
+      this.#openedFor.delete(comparableFolderPath(folderPath)),
+    );
   }
 
   /** False when another instance is running; that one receives the arguments of this launch. */
