@@ -9,6 +9,7 @@ import { isEmptyFolderAtom, scopeGroupModeEnabledAtom } from '#renderer/features
 import { ScopeGroupSection } from '#renderer/features/scope-groups/scope-group-section.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+import { HeldUploadsNotice } from '../project/folder-state/held-uploads-notice.tsx';
 import { ProjectHeader } from '../project/header/project-header.tsx';
 import { OpenFolderButton } from '../project/open-folder-button.tsx';
 import { projectActions } from '../project/project-actions.ts';
@@ -32,7 +33,9 @@ function ProjectFiles() {
   return (
     <>
       <ErrorBoundary name="processing-status">
-        <DocumentProcessingStatus onOpenNotificationSettings={openSettings} />
+        <HeldUploadsNotice>
+          <DocumentProcessingStatus onOpenNotificationSettings={openSettings} />
+        </HeldUploadsNotice>
       </ErrorBoundary>
       <ErrorBoundary name="file-tree">
         {isGroupMode ? <ScopeGroupSection /> : isEmptyFolder ? <NoFiles /> : <ProjectFileTree />}

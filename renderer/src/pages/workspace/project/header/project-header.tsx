@@ -22,7 +22,6 @@ import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { FolderNotice } from '../folder-state/folder-notice.tsx';
-import { HeldUploadsNotice } from '../folder-state/held-uploads-notice.tsx';
 import { forceRefreshDocuments, refreshDocuments } from '../refresh-documents.ts';
 import { FolderMenu } from './folder-menu.tsx';
 import styles from './project-header.module.css';
@@ -46,7 +45,6 @@ export function ProjectHeader() {
       </header>
       <FolderMenu {...contextMenu} />
       {!isLoading && <FolderNotice />}
-      <HeldUploadsNotice />
     </>
   );
 }
