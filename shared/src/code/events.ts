@@ -51,6 +51,8 @@ export type CodeAgentEvent =
   | { type: 'tool_started'; toolCallId: string; name: string; input: unknown }
   /** The end of what a running command has printed so far. */
   | { type: 'tool_output'; toolCallId: string; text: string }
+  /** The agent goes on while the command runs. It is finished later, perhaps after the turn. */
+  | { type: 'tool_in_background'; toolCallId: string }
   | { type: 'tool_finished'; toolCallId: string; ok: boolean; summary: string; refusal?: ToolRefusal }
   | { type: 'files_overwritten'; toolCallId: string; overwritten: OverwrittenFiles }
   | ApprovalRequested
@@ -76,6 +78,7 @@ export type TranscriptItem =
       refusal?: ToolRefusal;
       overwritten?: OverwrittenFiles;
       pending?: boolean;
+      isInBackground?: boolean;
     }
   | { type: 'summarized' }
   | { type: 'turn_ended'; reason: Exclude<TurnEnd, 'completed'>; error?: string };

@@ -363,6 +363,25 @@ test('a running command shows what it prints, and closes once it has ended', asy
   expect(screen.getByText('ok 1 adds')).toBeTruthy();
 });
 
+test('a command in the background runs on after the turn, and shows how it ended', async () => {
+  await show();
+  say('Serve it');
+  const step = () => document.querySelector('[data-ui="code.tool"]')?.getAttribute('data-status');
+  happen(
+    { type: 'tool_started', toolCallId: 't1', name: 'shell', input: { command: 'npm start' } },
+    { type: 'tool_in_background', toolCallId: 't1' },
+    { type: 'message_delta', text: 'It ' },
+    { type: 'turn_ended', reason: 'completed' },
+    { type: 'tool_output', toolCallId: 't1', text: 'Listening' },
+  );
+  expect([step(), status(), screen.queryByText('Listening')]).toEqual(['running', 'ready', null]);
+  say('Go on');
+  happen({ type: 'message_delta', text: 'Half a ' });
+  happen({ type: 'tool_finished', toolCallId: 't1', ok: false, summary: 'Port in use' });
+  happen({ type: 'message_delta', text: 'sentence' });
+  expect([step(), !!screen.getByText('Half a sentence')]).toEqual(['failed', true]);
+});
+
 test('a link in an answer opens the file at its line, and an outside one leads to the browser', async () => {
   api().readFile.mockResolvedValue(done('one\ntwo\nthree\n'));
   // As browsers answer.

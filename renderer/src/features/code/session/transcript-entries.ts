@@ -21,6 +21,8 @@ export interface ToolEntry extends Entry {
   readonly summary: string;
   readonly refusal?: ToolRefusal;
   readonly overwritten?: OverwrittenFiles;
+  /** Whether it runs on beside the agent. */
+  readonly isInBackground?: boolean;
 }
 
 export interface ApprovalEntry extends Entry {
@@ -96,8 +98,8 @@ export function entriesOfHistory(items: readonly TranscriptItem[]): TranscriptEn
     if (item.type === 'turn_ended') return noticeOf(id, item.reason, item.error);
     if (item.type === 'summarized') return noticeOf(id, item.type);
     if (item.type !== 'tool') return { id, kind: item.type, text: item.text };
-    const { toolCallId, name, input, ok, summary, refusal, overwritten, pending } = item;
+    const { type: kind, toolCallId, ok, pending, ...tool } = item;
     const status = pending ? 'running' : ok ? 'ok' : 'failed';
-    return { id: toolCallId || id, kind: 'tool', name, input, status, summary, refusal, overwritten };
+    return { ...tool, id: toolCallId || id, kind, status };
   });
 }

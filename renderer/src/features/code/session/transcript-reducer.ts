@@ -147,16 +147,20 @@ function follow(state: CodeViewState, event: CodeAgentEvent, id: string, at: num
       const print = (entry: TranscriptEntry) => (isOpenTool(entry) ? { ...entry, summary: text } : entry);
       return { ...state, items: change(items, toolCallId, print) };
     }
-    case 'tool_finished': {
-      const { toolCallId, ok, summary, refusal } = event;
-      const isAtWork = (entry: TranscriptEntry) => isOpenTool(entry) && entry.id !== toolCallId;
+    case 'tool_in_background': {
+      const move = (entry: TranscriptEntry) =>
+        entry.kind === 'tool' ? { ...entry, isInBackground: true } : entry;
       return {
         ...state,
-        phase: items.some(isAtWork) ? 'tool' : 'waiting',
-        items: change(items, toolCallId, (entry) =>
-          entry.kind === 'tool' ? { ...entry, status: ok ? 'ok' : 'failed', summary, refusal } : entry,
-        ),
+        ...afterTool(items, event.toolCallId),
+        items: change(items, event.toolCallId, move),
       };
+    }
+    case 'tool_finished': {
+      const { toolCallId, ok, summary, refusal } = event;
+      const finish = (entry: TranscriptEntry): TranscriptEntry =>
+        entry.kind === 'tool' ? { ...entry, status: ok ? 'ok' : 'failed', summary, refusal } : entry;
+      return { ...state, ...afterTool(items, toolCallId), items: change(items, toolCallId, finish) };
     }
     case 'files_overwritten': {
       const { toolCallId, overwritten } = event;
@@ -237,13 +241,21 @@ function decide(
   return change(items, requestId, (entry) => (isWaiting(entry) ? { ...entry, decision } : entry));
 }
 
+/** What the turn does once the agent has the result of this tool. */
+function afterTool(items: readonly TranscriptEntry[], toolCallId: string): { phase?: TurnPhase } {
+  const isAwaited = (entry: TranscriptEntry) => isOpenTool(entry) && !entry.isInBackground;
+  const awaited = items.filter(isAwaited);
+  if (!awaited.some(({ id }) => id === toolCallId)) return {};
+  return { phase: awaited.length > 1 ? 'tool' : 'waiting' };
+}
+
 function isOpenTool(entry: TranscriptEntry): entry is ToolEntry {
   return entry.kind === 'tool' && (entry.status === 'preparing' || entry.status === 'running');
 }
 
 /** Marks unfinished tool calls as failed and waiting requests as refused, because the turn is over. */
 function endWithTurn(entry: TranscriptEntry): TranscriptEntry {
-  if (isOpenTool(entry)) return { ...entry, status: 'failed' };
+  if (isOpenTool(entry)) return entry.isInBackground ? entry : { ...entry, status: 'failed' };
   return isWaiting(entry) ? { ...entry, decision: 'reject' } : entry;
 }
 

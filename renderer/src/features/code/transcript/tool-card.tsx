@@ -11,10 +11,10 @@ import { summarizeToolInput } from './summarize-tool-input.ts';
 /** Shows a tool call in one line, and its output while it runs or on demand. */
 export function ToolCard({ tool, projectPath }: { tool: ToolEntry; projectPath: string }) {
   const { t } = useTranslation('code', { keyPrefix: 'tool' });
-  const { id, name, input, status, summary, refusal, overwritten } = tool;
+  const { id, name, input, status, summary, refusal, overwritten, isInBackground } = tool;
   const isLive = status === 'running';
   const [choice, setChoice] = useState<boolean>();
-  const isOpen = (choice ?? isLive) && summary !== '';
+  const isOpen = (choice ?? (isLive && !isInBackground)) && summary !== '';
   const outputRef = useRef<HTMLPreElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls with each new line.
   useLayoutEffect(() => {

@@ -40,8 +40,9 @@ test.runIf(process.platform === 'linux')(
     expect(manager.pendingApprovals(OWNER)).toEqual([]);
 
     const history = await manager.history(OWNER);
-    expect(history.at(-1)).toMatchObject({ type: 'tool', name: 'shell', ok: false });
-    expect(history.at(-1)).not.toHaveProperty('pending');
+    expect(history.at(-2)).toMatchObject({ type: 'tool', name: 'shell', ok: false });
+    expect(history.at(-2)).not.toHaveProperty('pending');
+    expect(history.at(-1)).toEqual({ type: 'turn_ended', reason: 'interrupted' });
     expect(await manager.sendPrompt(OWNER, 'say Two.')).toBe(session);
     expect((await next('turn_ended')).reason).toBe('completed');
   },
