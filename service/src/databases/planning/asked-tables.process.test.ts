@@ -93,6 +93,9 @@ test.each([
   ['avg order value 2026', '266.19'],
   ['주문 몇 개 들어왔어?', '5'],
   ['Valve 재고', '61'],
+  ['부품 재고 합계', '97'],
+  ['올해 매출에서 반품 빼면', '1029.75'],
+  ['How much were the sales in 2026 minus returns?', '1029.75'],
 ])('%s', async (question, value) => {
   expect(await ask(question)).toMatchObject({ value });
 });

@@ -52,11 +52,11 @@ export function chooseOperation(
   const amounts = amountsOf(named).filter(({ column }) => !isMany || !single.test(wordsOf(column)));
   const usually = (...kinds: (keyof typeof usual)[]) =>
     kinds.map((kind) => bestByWords(amounts, usual[kind])).find(Boolean);
-  // Of a table "orders", the column "order amount" is chosen only if it matches better than the table's name. If both match
-  // equally, as with "stock", "how much stock" means the column. "Sales" means money unless they are counted.
+  // Of a table "orders", the column "order amount" is chosen only if it matches better than the table's name. Where an
+  // amount is asked for, as in "how much stock", the column is meant. "Sales" means money unless they are counted.
   const isOwn = (word: number, { met }: { met: Met }) => {
     const [own, inTitle] = [met[word] ?? 0, title[word] ?? 0];
-    return (own > inTitle || (request.isAmount && own === inTitle)) && !isValue(word);
+    return (own > inTitle || (request.isAmount && own >= NAMED)) && !isValue(word);
   };
   const byName = bestNamed(amounts, wanted, isOwn, (field) => !isMany && isMoney(field));
   const bySales = request.isSales && operation !== 'count' ? usually('price') : undefined;

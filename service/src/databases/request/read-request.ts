@@ -87,9 +87,11 @@ const counted = [
 ];
 const excluded = [
   /\b(?:not|excluding|except(?: for)?|without|other than) (?<excluded>\S+(?: \S+)?)/i,
-  /(?<excluded>\S+?(?: \S+?)?)(?:[을를은는이가])? ?(?:제외\S*|빼고|말고|아닌)/,
+  /에서 (?<excluded>\S+?)(?:[을를은는이가])? ?(?:제외|빼|뺀)/,
+  /(?<excluded>\S+?(?: \S+?)?)(?:[을를은는이가])? ?(?:제외\S*|빼[고면]|뺀|말고|아닌)/,
 ];
-const negation = /\b(?:not|never|without|except|excluding)\b|n['’]t\b|않|(?<!\p{L})안 |없는|제외|빼고|아닌/iu;
+const negation =
+  /\b(?:not|never|without|except|excluding)\b|n['’]t\b|않|(?<!\p{L})안 |없는|제외|빼[고면]|뺀|아닌/iu;
 
 /**
  * The possible readings of a question, the likeliest first. A follow-up is read together with the earlier questions first,
@@ -113,6 +115,7 @@ const inOtherWords: readonly (readonly [RegExp, string])[] = [
   [/(?<=\p{Script=Hangul}{2})중(?:인|이던)(?=[거것건]?(?!\p{L}))/gu, ' 중 '],
   [/(?:제일|젤|가장) ?잘 ?(?:나가|팔)\S*/g, '가장 많이 팔린'],
   [/\b(?:brought|brings?|bringing) in\b/gi, 'sales'],
+  [/\b(?:minus|net of)\b/gi, 'without'],
   [/\b(?:values?|worth)\b|(?<=\b(?:most|least) )money\b/gi, 'amount'],
 ];
 
@@ -125,7 +128,7 @@ function readRequest(question: string): Request | undefined {
     patterns.map((pattern) => pattern.exec(timeless)?.groups).find(Boolean);
   const without = find(...excluded)?.excluded;
   if (negation.test(timeless) && !without) return undefined;
-  const rest = new RemainingText(timeless.replace(/제외\S*|빼고|말고|아닌/g, ' '));
+  const rest = new RemainingText(timeless.replace(/제외\S*|빼[고면]|뺀|말고|아닌/g, ' '));
   const comparison = takeComparison(rest);
   const ranked = rest.take(top);
   const newest = ranked ? undefined : rest.take(latest);
