@@ -52,6 +52,15 @@ function ask(question: string, more: Partial<Question> = {}): { text: string; ci
 const quotes = (...args: Parameters<typeof ask>) =>
   ask(...args).citations.flatMap((one) => one.highlight_quotes);
 
+test('where several passages tell half of it, none is the answer, but a file can be made of their table', () => {
+  const table = ['Name,Price', 'Small steel kettle,20', 'Large steel kettle,30'].join('\n');
+  const { passages } = readSpreadsheet(Buffer.from(table), 'csv');
+  index.add(4, makeSearchEntry('Kettles.csv', passages));
+  const question = 'How much is the steel kettle in the window?';
+  expect(ask(question, { documents: '[4]' }).text).toMatch(/^The documents do not say this outright/);
+  expect(ask(question, { documents: '[4]', onlySure: true }).text).toMatch(/^This is what the documents say/);
+});
+
 test.each([
   ['보증금이 얼마야?', ['보증금은 5천만 원이다.']],
   ['월세는 언제 내야 하나요?', ['월세는 매달 5일에 낸다.']],

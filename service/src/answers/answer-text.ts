@@ -41,7 +41,7 @@ export function isUnsure(answer: string): boolean {
 
 export function* writeAnswer(
   question: Question,
-  { passages: found, needed = found.length, told }: Choice,
+  { passages: found, needed = found.length, told, doubt = 0 }: Choice,
   leavesOut = false,
 ): Generator<AnswerPart> {
   // What goes into a text is not an answer yet.
@@ -60,7 +60,8 @@ export function* writeAnswer(
   });
   const source = citations.length > 0 ? text.found : text.foundInContext;
   const closest = question.unread > 0 ? text.closestYet(question.unread) : text.closest;
-  const isUnsure = told < SURE;
+  // A file or a text is made of the document that is meant, whichever of its passages that shows in.
+  const isUnsure = told - (question.onlySure ? 0 : doubt) < SURE;
   const opening = isUnsure ? [closest] : isShort ? [] : [source];
   yield { type: 'text', text: [...opening, ...quotes].join('\n\n'), isUnsure, leavesOut };
 }

@@ -26,6 +26,20 @@ test('a table that is taken out of a document keeps its empty cells and all its 
   ]);
 });
 
+test('a file that is made of a long table has all its rows', async () => {
+  const path = join(workDir, 'file');
+  const rows = Array.from({ length: 100_002 }, (_, i) => `Item ${i},${i}`);
+  writeFileSync(path, ['Name,Price', ...rows].join('\n'));
+  const [table] = await readSource(
+    { file: { path, filename: 'prices.csv', contentType: '', workDir } },
+    'part',
+  );
+  expect(table?.kind === 'table' && [table.rows.length, table.rows.at(-1)]).toEqual([
+    100_003,
+    ['Item 100001', '100001'],
+  ]);
+});
+
 test.each([
   ['list.md', '- Passports\n- Tickets\n  - ferry\n\n1. Pack\n2. Leave\n'],
   [

@@ -19,6 +19,8 @@ const MAX_PASSAGES = 300;
 /** A draft goes on from what is cited, and doesn't repeat the document. */
 const DRAFT_PASSAGES = 12;
 const OUTLINE_PARTS = 20;
+/** As many as a sheet can have. The search reads fewer, but whoever wants a table as a file wants all of it. */
+const MAX_SHEET_ROWS = 1_048_576;
 
 /**
  * How much of a document is used: all of it unless it is long, the part in which the cited passage stands, or what a
@@ -62,7 +64,7 @@ function partAround(passages: readonly Passage[], cited: number, most: number): 
 }
 
 async function readSheet(path: string, textFormat?: TextFormat, name?: string): Promise<Block[]> {
-  const sheets = readSheets(await readFile(path), textFormat);
+  const sheets = readSheets(await readFile(path), textFormat, MAX_SHEET_ROWS);
   const sheet = sheets.find((one) => one.name === name) ?? sheets[0];
   return sheet ? [{ kind: 'table', rows: sheet.rows.filter((row) => row.some(Boolean)) }] : [];
 }

@@ -15,11 +15,11 @@ export interface Sheet {
 }
 
 /** A workbook, or a table that is saved as text. */
-export function readSheets(bytes: Buffer, textFormat?: TextFormat): Sheet[] {
+export function readSheets(bytes: Buffer, textFormat?: TextFormat, maxRows = MAX_ROWS): Sheet[] {
   const table = readTextTable(bytes, textFormat);
   if (table) {
     const rowCount = table.rows.findLastIndex((row) => row.some(Boolean)) + 1;
-    const rows = table.rows.slice(0, Math.min(rowCount, MAX_ROWS)).map((row) => row.map(oneLine));
+    const rows = table.rows.slice(0, Math.min(rowCount, maxRows)).map((row) => row.map(oneLine));
     return [{ name: 'Sheet1', rows, rowCount }];
   }
   const isZip = bytes[0] === 0x50;
@@ -29,13 +29,13 @@ export function readSheets(bytes: Buffer, textFormat?: TextFormat): Sheet[] {
     dense: true,
     cellHTML: false,
     cellFormula: false,
-    sheetRows: MAX_ROWS + 1,
+    sheetRows: maxRows + 1,
   });
   return SheetNames.map((name) => {
     const sheet = Sheets[name];
     const cells = sheet?.['!data'] ?? [];
-    const rows = Array.from(cells.slice(0, MAX_ROWS), (row) => Array.from(row ?? [], textOf));
-    if (cells.length <= MAX_ROWS) return { name, rows, rowCount: cells.length };
+    const rows = Array.from(cells.slice(0, maxRows), (row) => Array.from(row ?? [], textOf));
+    if (cells.length <= maxRows) return { name, rows, rowCount: cells.length };
     // How far it goes on most workbooks say themselves.
     const stated = lastRowOf(sheet?.['!fullref']);
     return {
