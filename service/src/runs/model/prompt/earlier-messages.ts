@@ -23,7 +23,9 @@ function tellAgain(message: Message, passages: ShownPassages): Prompt {
     content: [{ type: 'text', text }],
   });
   if (role === 'user') return [say(role, content)];
-  const answer = say(role, passages.tellAgain(onlyVisible(content), citations) || '(stopped)');
+  // The marks of references are no Markdown.
+  const answered = onlyVisible(passages.tellAgain(content, citations)).replaceAll('\\[p', '[p');
+  const answer = say(role, answered || '(stopped)');
   // Some models take nothing but questions and answers in turn. A misled one may have written what the job asks.
   return job ? [say('user', asMaterial('a scheduled job', job.prompt)), answer] : [answer];
 }

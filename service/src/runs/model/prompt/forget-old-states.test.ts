@@ -22,3 +22,14 @@ test('of a page that was read often only the latest state stays, with all of its
   const lengths = prompt.map(({ content }) => JSON.stringify(content).length > 20_000);
   expect(lengths).toEqual([false, false, false, true, false, true, false, true]);
 });
+
+test('pages stay in a short prompt, however large the picture beside the question is', () => {
+  const data = { type: 'data', data: new Uint8Array(100_000) } as const;
+  const prompt: Prompt = [
+    { role: 'user', content: [{ type: 'file', mediaType: 'image/png', data }] },
+    ...step('old', 'https://shop.example/'),
+    ...step('new', 'https://shop.example/'),
+  ];
+  forgetOldStates(prompt);
+  expect(JSON.stringify(prompt.slice(1))).not.toContain('An earlier state');
+});

@@ -1,6 +1,6 @@
 import type { Prompt } from '../server/types.ts';
 
-/** In characters, some four of which make a token. */
+/** In characters of results, some four of which make a token. */
 const MOST_REMEMBERED = 60_000;
 
 /**
@@ -8,9 +8,11 @@ const MOST_REMEMBERED = 60_000;
  * parts, of which the later ones have an offset: they belong to the state whose first part comes before them.
  */
 export function forgetOldStates(prompt: Prompt): void {
-  const length = prompt.reduce((sum, { content }) => sum + JSON.stringify(content).length, 0);
-  if (length < MOST_REMEMBERED) return;
   const parts = prompt.flatMap((message) => (message.role === 'system' ? [] : [...message.content]));
+  const lengths = parts.map((part) =>
+    part.type === 'tool-result' && part.output.type === 'text' ? part.output.value.length : 0,
+  );
+  if (lengths.reduce((sum, length) => sum + length, 0) < MOST_REMEMBERED) return;
   const laterParts = new Set(
     parts.flatMap((part) =>
       part.type === 'tool-call' && (part.input as { offset?: number }).offset ? part.toolCallId : [],
