@@ -23,6 +23,8 @@ test.each([
   ['캔버스에 출장비 한도 안내문을 써 줘', '출장비 한도 안내문', /^출장비 한도$/],
   ['Write a reply to the landlord saying that we agree', 'Reply to the landlord', /we agree/],
   ['집주인에게 보일러가 고장 났다고 문자 써줘', '집주인에게 문자', /보일러/],
+  ['매주 금요일에 청소한다는 안내문 만들어줘', '매주 금요일에 청소한다는 안내문', /금요일/],
+  ['Make a notice that the lift stops at 11', 'Notice that the lift stops at 11', /lift stops/],
   [
     'Please write a two-page notice for all staff about the summer party, based on the rules, and mention the dress code.',
     'Notice for all staff about the summer party',
@@ -48,6 +50,7 @@ test.each([
   ['엄마한테 늦는다고 메시지', '엄마', '늦습니다.'],
   ['선생님께 아이가 아파서 결석한다는 문자를', '선생님', '아이가 아파서 결석합니다.'],
   ['집주인에게 수도를 고쳐 달라고 문자 보내게', '집주인', '수도를 고쳐 주세요.'],
+  ['소장님께 전등이 나갔다고 문자 보낼 내용', '소장님', '전등이 나갔습니다.'],
   ['a text message to my landlord that the boiler is broken', 'my landlord', 'The boiler is broken.'],
 ])('%s: its recipient is "%s"', (order, recipient, purpose) => {
   expect(readLetter(order)).toMatchObject({ recipient, purpose });

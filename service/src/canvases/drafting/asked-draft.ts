@@ -4,7 +4,7 @@ import { type Letter, readLetter } from './letter.ts';
 
 /** Requests for a text to work on in a canvas, rather than for a file. */
 const draftRequest =
-  /(초안(을|도)?( ?잡아| ?작성해| ?써)?|작성해|써) ?(줘|주세요|줄래요?|주실래요)?[.!?\s]*$|(작성해|써) ?(줘|주세요)(?=[,.!] )|^((can|could) you |please )*(write|draft|compose)( me| up)?\b/i;
+  /(초안(을|도)?( ?잡아| ?작성해| ?써)?|작성해|써) ?(줘|주세요|줄래요?|주실래요)?[.!?\s]*$|(작성해|써) ?(줘|주세요)(?=[,.!] )|(?<=(안내문|공지문?|포스터|편지|메모|문자|메시지)[을를]? ?)만들어 ?(줘|주세요|줄래요?)?[.!?\s]*$|^((can|could) you |please )*((write|draft|compose)( me| up)?|make( me)?(?= an? (notice|sign|poster|letter|memo)))\b/i;
 const namesFile =
   /엑셀|스프레드시트|워드|pdf|csv|파일|(?<!\p{L})표[로를]|차트|그래프|\b(excel|spreadsheet|table|file|chart)\b/iu;
 

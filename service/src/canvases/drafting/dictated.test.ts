@@ -22,6 +22,8 @@ test.each([
   ['a memo to all staff saying that we move in May', 'We move in May.'],
   ['금요일에 사무실을 닫는다는 안내문', '금요일에 사무실을 닫는다.'],
   ['회의가 3시로 바뀌었다고 알리는 공지', '회의가 3시로 바뀌었다.'],
+  ['승강기가 11시에 멈춘다고 안내문', '승강기가 11시에 멈춘다.'],
+  ['a memo: the lift stops at 11', 'The lift stops at 11.'],
   ['a letter that ends this agreement', undefined],
   ['a notice about the summer party', undefined],
   ['출장비 한도 안내문', undefined],

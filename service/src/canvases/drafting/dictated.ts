@@ -46,12 +46,13 @@ export function dictatedStatement(order: string): string | undefined {
 export function orderedStatement(order: string): string | undefined {
   const text = order.trim().replace(/[.!?~]+$/, '');
   const [, said = ''] =
-    /\b(?:that|saying(?: that)?|to say(?: that)?|(?:telling|informing) [\p{L} ]+? that) (.+)$/iu.exec(text) ??
-    [];
+    /(?:\b(?:that|saying(?: that)?|to say(?: that)?|(?:telling|informing) [\p{L} ]+? that)|:) (.+)$/iu.exec(
+      text,
+    ) ?? [];
   if (said) return statementStart.test(said) ? asSentence(said) : undefined;
   const [, statement = ''] =
     /^(.+(?:다|라)는)(?: 내용의?| 것을 알리는)? [^\s]+$/.exec(text) ??
-    /^(.+(?:다|라)고) (?:알리는|알려 주는|하는|말하는|전하는)(?: 내용의?)? [^\s]+$/.exec(text) ??
+    /^(.+(?:다|라)고) (?:(?:알리는|알려 주는|하는|말하는|전하는)(?: 내용의?)? )?[^\s]+$/.exec(text) ??
     [];
   return statement ? koreanStatement(statement) : undefined;
 }

@@ -27,7 +27,7 @@ function readReply(order: string): Letter {
 }
 
 const koreanMessageOrder =
-  /^(?:(?<recipient>.+?)(?:에게|께|한테) )?(?<what>.+[다라자냐](?:고|는)) (?:내용(?:의|으로) )?(?:문자|메시지|카톡)(?: ?메시지)?(?:[을를]|로)?(?: (?:좀|보내게|하나))?$/;
+  /^(?:(?<recipient>.+?)(?:에게|께|한테) )?(?<what>.+[다라자냐](?:고|는)) (?:내용(?:의|으로) )?(?:문자|메시지|카톡)(?: ?메시지)?(?:[을를]|로)?(?: (?:좀|하나|보내게|보낼 (?:내용|말)))?$/;
 const englishMessageOrder = /\b(?:text )?message(?: to (?<recipient>.+?))? (?:that|saying|to say)\b/i;
 
 /** A message that the request dictates; any other is written as a letter is. */
