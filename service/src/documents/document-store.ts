@@ -127,6 +127,13 @@ export class DocumentStore {
       ?.ids as DocumentList;
   }
 
+  /** Whether questions may use only some of the project, such as those of one group. */
+  isLimited(projectId: number): boolean {
+    return !!this.#sql.get`
+      select 1 from project_documents join documents on documents.id = document_id
+      where project_id = ${projectId} and is_active = 0 and status = 'COMPLETED' limit 1`;
+  }
+
   hashesOf(ids: readonly number[]): string[] {
     const rows = this.#sql.all<{ md5_hash: string }>`
       select md5_hash from json_each(${JSON.stringify(ids)}) as wanted join documents on documents.id = wanted.value

@@ -179,6 +179,17 @@ test('a job that was asked for in a conversation adds its answers there, once it
   expect(messages.at(-1)).toMatchObject({ scheduled_run: true, content: expect.stringContaining('80만 원') });
 });
 
+test('a job that is asked for while a group of documents is chosen says which it will look into', async () => {
+  const project = await createProject(client);
+  await addDocuments(client, project, [{ filename: 'Lease.txt', content: 'The rent is £80.' }]);
+  const schedule = async (question: string) => (await askQuestion(client, project, question)).message.content;
+  const note = 'It looks into the documents that are chosen then';
+  expect(await schedule('Tell me the rent every day at 8 am')).not.toContain(note);
+  await client.patch(`/v2/projects/${project}/documents`, { md5_hashes: [] });
+  expect(await schedule('Tell me the rent every day at 9 am')).toContain(note);
+  expect(await schedule('Remind me to pay the rent every day at 10 am')).not.toContain(note);
+});
+
 test('a time that no clock shows is refused in the conversation', async () => {
   const { message } = await askQuestion(client, projectId, '매일 25시에 월세를 알려 줘');
   expect(message.content).toContain('실행 시각이 올바르지 않');
