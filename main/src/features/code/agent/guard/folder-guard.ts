@@ -28,6 +28,8 @@ const MOST_INSTRUCTIONS = 100_000;
 
 interface GuardOptions {
   folder: string;
+  /** The agent may read there without asking, too, but commands could have put links there. */
+  outputFolder: string;
   ripgrep?: string;
   processes: Pick<Processes, 'run'>;
 }
@@ -60,7 +62,7 @@ export class FolderGuard {
 
   /** The real paths of the files in a request; for a command, of the folder in which it runs. */
   async placesOf({ action, resources, metadata, input }: Step): Promise<string[]> {
-    const { folder } = this.#options;
+    const { folder, outputFolder } = this.#options;
     const named: Record<string, string[]> = {
       read: resources,
       edit: resources,
@@ -69,8 +71,10 @@ export class FolderGuard {
       shell: [String(input?.workdir ?? '.')],
     };
     const paths = (named[action] ?? []).map((path) => withoutEndDots(resolve(folder, path)));
-    // The server itself asks before it reads a path that is visibly outside of the folder.
-    const isAsked = (path: string) => ['read', 'glob', 'grep'].includes(action) && !isWithin(folder, path);
+    // The server itself asks before it reads a path that is visibly outside of these folders.
+    const isAsked = (path: string) =>
+      ['read', 'glob', 'grep'].includes(action) &&
+      ![folder, outputFolder].some((each) => isWithin(each, path));
     return await Promise.all(paths.filter((path) => !isAsked(path)).map(realPlace));
   }
 
@@ -85,7 +89,11 @@ export class FolderGuard {
     }
     if (action === 'webfetch') return describeFetch(step);
     if (!['read', 'edit', 'glob', 'grep'].includes(action)) return {};
-    const root = await userFiles.realpath(this.#options.folder);
+    const { folder, outputFolder } = this.#options;
+    const root = await userFiles.realpath(folder);
+    const outputs = await realPlace(outputFolder);
+    const isOutput = places.length > 0 && places.every((place) => isWithin(outputs, place));
+    if (isOutput && action !== 'edit') return 'allow';
     const touched = action === 'read' ? [...places, ...(await instructionsAbove(root, places))] : places;
     const outside = touched.filter((place) => !isWithin(root, place));
     if (outside.length > 0) return { kind: 'outside_workspace', targets: outside, sessionPatterns: [] };
