@@ -110,6 +110,19 @@ test('the chat keeps the focus while the user types and the agent works in the p
   await page.keyboard.type(' price?');
   await expect(questionField(page)).toHaveText('And the price?');
   await expect(page.locator('article')).toHaveCount(2);
+
+  // A page in which the user has typed stays theirs.
+  await ask(page, `Open ${address}`);
+  await expect(page.locator('article')).toHaveCount(3);
+  await expect(page.locator('article').last()).toContainText('Opened');
+  const slot = await part(page, 'slot').boundingBox();
+  await page.mouse.click((slot?.x ?? 0) + 100, (slot?.y ?? 0) + 205);
+  await page.keyboard.type('Half a sentence');
+  await ask(page, `Open https://${LABORATORY}/`);
+  await expect(part(page, 'tab')).toHaveCount(2);
+  await expect(page.locator('article').last()).toContainText('Opened');
+  await part(page, 'tab').first().click();
+  await expect(part(page, 'address')).toHaveValue(address);
   sites.close();
 });
 
