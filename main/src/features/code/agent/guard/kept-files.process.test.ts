@@ -47,6 +47,16 @@ test('a link that a command has left in place of a file leads nothing in or out 
   expect(lstatSync(join(folder, 'notes.md')).isSymbolicLink()).toBe(true);
 });
 
+test('what git ignores is kept, too, except for what is built', async () => {
+  const ignored = ['.env', 'shop/.env.local', 'dist/index.js'];
+  for (const name of ['shop', 'dist']) mkdirSync(join(folder, name));
+  for (const name of ignored) save(name, 'mine');
+  save('.ignore', '.env*\ndist\n');
+  await files.keep('ignored');
+  for (const name of ignored) save(name, 'new');
+  expect((await files.compare('ignored'))?.files.toSorted()).toEqual(['.env', 'shop/.env.local']);
+});
+
 test('if one file can not be brought back, none is, and nothing is lost', async () => {
   for (const name of ['a.md', 'b.md', 'c.md']) save(name, `my ${name}`);
   await files.keep('stuck');

@@ -137,9 +137,16 @@ export class KeptFiles {
   }
 
   async #latestFiles(): Promise<string[]> {
+    // What git ignores, such as passwords in `.env`, is in no commit either. The rest of that is mostly built.
+    const ignored = ['--no-ignore', '--glob=/*', '--glob=**/.env*'];
+    const lists = await Promise.all([this.#list(), this.#list(ignored)]);
+    return [...new Set(lists.flat())];
+  }
+
+  async #list(more: readonly string[] = []): Promise<string[]> {
     const { folder, ripgrep, processes } = this.#options;
     const args = ['--no-config', '--no-messages', '--files', '--hidden', '--null', '--sortr=modified'];
-    const only = [`--max-filesize=${LARGEST}`, '--glob=!**/{node_modules,.git}/**'];
+    const only = [`--max-filesize=${LARGEST}`, ...more, '--glob=!**/{node_modules,.git}/**'];
     const { stdout } = await processes.run(ripgrep, [...args, ...only], { cwd: folder });
     return stdout.split('\0').filter(Boolean).slice(0, MOST_FILES);
   }
