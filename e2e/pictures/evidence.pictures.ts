@@ -30,6 +30,7 @@ scene('what an answer cited before its document changed', async ({ open, take, l
       await expect(evidence.locator('[data-passage]').first()).toBeInViewport({ timeout: 1000 });
     }).toPass();
     const kind = file.split('.').at(-1) ?? '';
+    if (kind === 'pdf' || kind === 'docx') await expect(evidence.locator('figure img')).toBeVisible();
     await take(page, kind, { everySize: kind !== 'pdf' });
     if (!file.endsWith('.md')) continue;
     await evidence.getByRole('button').first().click();

@@ -39,6 +39,17 @@ scene('a language model at work', async ({ open, take, t, language, service, scr
     .click();
   await take(page, 'context', { everySize: true });
   await page.keyboard.press('Escape');
+  const models = page.getByRole('button', { name: t('chat:model'), exact: true }).locator('visible=true');
+  await models.click();
+  await take(page, 'models');
+  await page.getByRole('menuitemradio').last().click();
+  await page
+    .getByRole('button', { name: t('chat:answerModeSelected', { mode: t('chat:answerModeStandard') }) })
+    .locator('visible=true')
+    .click();
+  await take(page, 'models-and-modes');
+  await page.getByRole('menuitemradio', { name: 'qwen3' }).click();
+  await page.keyboard.press('Escape');
   script.push(() => refusal(404, 'model "qwen3" not found, try pulling it first'));
   await ask(page, question);
   await expect(page.getByText('try pulling it first')).toBeVisible();
