@@ -341,12 +341,17 @@ const priceList = (pageNumber: number): SitePage => ({
 
 test.each([
   ['Go to the next page', 'Prices 2'],
+  ['Next page', 'Prices 2'],
   ['다음 페이지로 가 줘', 'Prices 2'],
+  ['다음 페이지로 넘겨 줘', 'Prices 2'],
   ['Read the table on this page', '| Pump | £34 |'],
+  ['Show the table of prices', '| Pump | £34 |'],
   ['이 페이지의 표를 읽어 줘', '| Pump | £34 |'],
   ['Search for pump', '3 pumps'],
   ['펌프 검색해 줘', '3 pumps'],
-])('with a page on view, "%s" is meant for it', async (content, answer) => {
+  // No website learns what somebody looks for in their own documents.
+  ['Search my documents for the price', 'It costs 390 pounds'],
+])('with a page on view, "%s" finds what is meant', async (content, answer) => {
   browser = new BrowserModel({
     'lab.example.com': () => priceList(1),
     'lab.example.com/2': () => priceList(2),

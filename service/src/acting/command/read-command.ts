@@ -23,6 +23,14 @@ const web =
 /** The page on view in the browser, also if no answer has used it yet. */
 const thisPage =
   /\b(?:this|the open|the current) (?:web ?)?(?:page|site|tab)\b|(?:이|지금|현재|열린|열려 있는) ?(?:웹 ?)?(?:페이지|사이트)/i;
+/** Another page of a list, which the open one has a link for. */
+const otherPage = [
+  /^(?:please )?(?:(?:go|move|turn|flip|take me|show me|open)(?: on| over)? ?(?:to )?)?(?:the )?((?:next|previous|first|last) page|page \d+)(?: please)?[.!]*$/i,
+  /^((?:다음|이전|첫|마지막|\d+) ?페이지)(?:로|를)?(?: (?:가|넘|이동|보여|열어)\S*(?: (?:가|줘|주세요))*)?[.!]*$/,
+];
+const wholeTable = /\btable\b|(?:^| )표(?:를|의)? /i;
+/** What the user owns, and no website. */
+const ownDocuments = /\b(?:documents?|files?|folders?|projects?)\b|문서|파일|폴더|프로젝트/i;
 /** Words for the page or window that is open. */
 const pointing: Record<Family, RegExp> = {
   browser:
@@ -70,7 +78,10 @@ export function readCommand(
 ): Command | undefined {
   const wording = new Wording(question);
   const { text } = wording;
-  const acts = inOrder(readActs(text));
+  const isOnPage = isPageOnView(tools) && !ownDocuments.test(text);
+  const [, page] = otherPage.map((each) => each.exec(text)).find(Boolean) ?? [];
+  const acts: Act[] =
+    page && isOnPage ? [{ kind: 'press', what: page, said: text }] : inOrder(readActs(text));
   const [first] = acts;
   if (!first) return undefined;
   const commandFor = (family: Family, isSure: boolean) =>
@@ -94,12 +105,12 @@ export function readCommand(
   if (isAsking) {
     if (thisPage.test(text)) return commandFor('browser', false);
     // The documents answer if the page has nothing.
-    if (isPageOnView(tools) && acts.every(({ kind }) => kind === 'search'))
-      return commandFor('browser', false);
+    if (isOnPage && acts.every(({ kind }) => kind === 'search')) return commandFor('browser', false);
     if (latest && pointing[latest.family].test(text)) return commandFor(latest.family, false);
     // Looking at another application needs the user's consent, which nobody expects to be asked for here.
-    const command = latest?.family === 'browser' && commandFor('browser', false);
-    return command && acts.every(({ kind }) => kind === 'tell')
+    const isTable = isOnPage && wholeTable.test(text);
+    const command = (isTable || latest?.family === 'browser') && commandFor('browser', false);
+    return command && acts.every(({ kind }) => kind === 'tell' || (isTable && kind === 'show'))
       ? { ...command, isSecondChoice: true }
       : undefined;
   }
