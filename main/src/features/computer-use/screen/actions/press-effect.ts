@@ -1,4 +1,4 @@
-import { isAnswer, isChangingAnswer } from '../../access/dialog-answers.ts';
+import { isChangingAnswer } from '../../access/dialog-answers.ts';
 import { needsConfirmation } from '../../access/harmless-actions.ts';
 import { isCalculator } from '../../access/risky-actions.ts';
 import type { Point } from '../../driver/computer-driver.ts';
@@ -30,7 +30,7 @@ export async function effectOfPress(
   // Links have the names that strangers give them, in messages for instance.
   if (control.role === 'AXLink' || needsConfirmation(named, mode))
     return { label: await wholeNameOf(action, control, at) };
-  if (named.isMenuItem || isCalculator(action.target.id) || !isAnswer(named.name)) return undefined;
+  if (named.isMenuItem || isCalculator(action.target.id)) return undefined;
   const dialog = await findDialog(action, control, at);
   if (!dialog || !isChangingAnswer(named.name, dialog)) return undefined;
   return { label: `${named.name} – ${dialog.texts.join(' ')}` };

@@ -123,4 +123,11 @@ test('"Next" answers a dialog that only asks something, but not a viewer of pict
   const shown = (...names: string[]) => [windowOf('Handover', 200), text, ...names.map(button)];
   expect((await clickDelete(shown('Cancel', 'Next'))).asked).toEqual(['Next – Handover Mina, 3 May']);
   expect((await clickDelete(shown('Previous', 'Next'))).asked).toEqual([]);
+  // Other names answer only where a change is announced.
+  expect((await clickDelete(shown('Cancel', 'Reload'))).asked).toEqual([]);
+  text.title = 'Your changes will be lost.';
+  expect((await clickDelete(shown('Cancel', 'Reload'))).asked).toEqual([
+    'Reload – Handover Your changes will be lost.',
+  ]);
+  expect((await clickDelete(shown('Previous', 'Reload'))).asked).toEqual([]);
 });

@@ -50,12 +50,17 @@ export async function findDialog(action: Action, control: Control, at?: Point): 
   const canBeLeft = window.some(
     (each) => each.role === 'AXButton' && /^(?:cancel|취소)$/i.test(labelOf(each)),
   );
-  const isDialog = window.some(({ role }) => role === 'AXSheet') || canBeLeft || isMessage(window);
-  if (!isDialog) return undefined;
+  const isSheet = window.some(({ role }) => role === 'AXSheet');
+  const isOnlyText = isMessage(window);
+  if (!isSheet && !canBeLeft && !isOnlyText) return undefined;
   // Lists show names of files and the like.
   const said = window.filter((each) => isWindow(each) || each.role === 'AXStaticText');
   // Players and viewers have nothing else than texts and buttons, too.
-  return { texts: said.map(labelOf).filter(Boolean), isQuestion: canBeLeft && isMessage(window) };
+  return {
+    texts: said.map(labelOf).filter(Boolean),
+    isQuestion: canBeLeft && isOnlyText,
+    isAlert: (canBeLeft || isSheet) && isOnlyText,
+  };
 }
 
 async function findPlaceOf({ driver, target }: Action, control: Control, at?: Point) {
