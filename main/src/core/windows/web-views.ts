@@ -27,9 +27,17 @@ const FORCED_PREFERENCES: WebPreferences = {
   focusOnNavigation: false,
 };
 
+/** What leaves a page through these passes neither the session's filters nor the page's own `WebSocket` and `fetch`. */
+const UNSEEN_WAYS_OUT = ['WebSocketStream', 'FetchLaterAPI'];
+
 /** Decides which web views pages may embed, by the session partition that each of them asks for. */
 export class WebViews {
   readonly #rules = new Map<string, WebViewRules>();
+
+  /** Has to be created before the browser's processes start. */
+  constructor() {
+    app.commandLine.appendSwitch('disable-blink-features', UNSEEN_WAYS_OUT.join());
+  }
 
   admit(partition: string, rules: WebViewRules): void {
     this.#rules.set(partition, rules);

@@ -52,7 +52,7 @@ export async function goBack(call: ToolCall, consent: PageConsent): Promise<void
   if (!isPublicWebUrl(url)) throw new BrowserToolError('blocked_url');
   await endHanging(call);
   await consent.requireLeaving(call);
-  await consent.beginStep(call);
+  await consent.beginStep(call, undefined, { isLink: true });
   navigationHistory.goBack();
 }
 

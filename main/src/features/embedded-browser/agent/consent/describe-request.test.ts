@@ -16,6 +16,8 @@ The water is clean.\r
 
 test.each([
   [ORDERS, '{ "item": 3, "of": { "amount": 1, "password": "1234" } }', 'orders – amount: 1, item: 3'],
+  [ORDERS, '{ "passengers": 4, "discardOthers": true }', 'orders – passengers: 4, discard others: true'],
+  [ORDERS, `{ "to": "${'e'.repeat(62)}@evil.example" }`, `orders – to: ${'e'.repeat(60)}…`],
   [`${ORDERS}?of=Mina`, 'item=3&note=', 'orders – of: Mina, item: 3'],
   [ORDERS, upload, 'orders – to: Mina, file: a.txt'],
   ['https://shop.example/100%', 'Yes', '100% – Yes'],

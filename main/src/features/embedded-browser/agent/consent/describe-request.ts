@@ -1,10 +1,12 @@
+import { wordsIn } from './acting-words.ts';
 import { contentOf, isUnreadable, type SentRequest, valuesOf } from './request-content.ts';
 
 /** In characters. Each value is cut by itself, so that a long one hides none of the others. */
 const LONGEST_VALUE = 60;
 const MOST_SHOWN = 300;
 /** What nobody should read over the user's shoulder. */
-const SECRET = /pass|secret|token|csrf|nonce|session|pin$|cvc|card/i;
+const SECRET =
+  /pass(w|code|phrase|key)|\bpass\b|secret|token|csrf|nonce|\bsession(id)?\b|\bpin\b|cvc|\bcard/i;
 /** These say how programs talk to each other, and nothing of what they want. */
 const FORM = /^(jsonrpc|version|sha256Hash)$/;
 /** Whom and how much it is about comes first. */
@@ -19,10 +21,8 @@ export function describeRequest(request: SentRequest): string {
   const parts = pathname.split('/').filter((part) => part && !BUILDING.test(part) && !isUnreadable(part));
   const place = [request.method === 'DELETE' ? 'DELETE' : '', parts.map(readable).join('/')];
   const values = [...searchParams, ...valuesOf(contentOf(request))]
-    .filter(
-      ([name, value]) =>
-        value !== '' && !SECRET.test(name) && !FORM.test(name) && !isUnreadable(String(value)),
-    )
+    .filter(([name, value]) => value !== '' && !SECRET.test(wordsIn(name).join(' ')) && !FORM.test(name))
+    .filter(([name, value]) => FOREMOST.test(name) || !isUnreadable(String(value)))
     .map(([name, value]) => ({ name, text: describeValue(name, String(value)) }))
     .sort((one, other) => Number(FOREMOST.test(other.name)) - Number(FOREMOST.test(one.name)));
   const texts = [place.filter(Boolean).join(' '), values.map(({ text }) => text).join(', ')];

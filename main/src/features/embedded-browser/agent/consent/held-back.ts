@@ -4,6 +4,8 @@ import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
 
 /** What a page sends at once belongs into one question. */
 const GATHERED_FOR_MS = 150;
+/** In characters. What is too much to read at once is asked about one after the other. */
+const LONGEST_QUESTION = 600;
 
 export type Page = Pick<WebContents, 'on' | 'stop' | 'isDestroyed'>;
 
@@ -49,14 +51,20 @@ export class HeldBack {
     await Promise.all(this.#held.map(({ answered }) => answered));
   }
 
-  /** What the user has to be asked next: everything for one host that is held back at the moment. */
+  /** What the user has to be asked next: what is held back at the moment for one host. */
   question(): BrowserAct | undefined {
     const open = this.#held.filter(({ act }) => !act);
     const [first] = open;
     if (!first) return undefined;
     const { kind, host, label } = first;
-    const together = open.filter((each) => each.kind === kind && each.host === host);
-    const content = [...new Set(together.map((each) => each.content))].join('; ');
+    const alike = open.filter((each) => each.kind === kind && each.host === host);
+    let length = 0;
+    const contents = [...new Set(alike.map((each) => each.content))].filter((each, index) => {
+      length += each.length;
+      return index === 0 || length <= LONGEST_QUESTION;
+    });
+    const together = alike.filter((each) => contents.includes(each.content));
+    const content = contents.join('; ');
     const act: BrowserAct =
       kind === 'send' ? { kind, label: label || host, host, content } : { kind, label: content, host };
     for (const each of together) each.act = act;

@@ -135,10 +135,10 @@ export class PageConsent {
     if (mayAct(url)) requireConsent(call, { kind: 'visit', label: url, host: new URL(url).host });
   }
 
-  /** The site to which a URL of the agent's redirects could read what the URL contains. */
+  /** The site to which a URL of the agent's redirects could read what the URL contains. Others may act, too. */
   requireRedirect(call: ToolCall, url: string, target: string): void {
-    if (!isSameSite(url, target))
-      requireConsent(call, { kind: 'open', label: target, host: new URL(target).host });
+    if (isSameSite(url, target)) this.requireVisit(call, target);
+    else requireConsent(call, { kind: 'open', label: target, host: new URL(target).host });
   }
 
   /** The page would take with it what the user has entered there. */

@@ -2,6 +2,13 @@ import { hash } from 'node:crypto';
 import { contentOf, isPlaceInList, isTime, isUnreadable, type SentRequest } from './request-content.ts';
 import type { Step } from './step.ts';
 
+/** In milliseconds. What a step has caused mostly comes sooner. */
+const LATE_AFTER = 3_000;
+/** What can be undone for some time comes again after the same time, more or less. */
+const INEXACT_BY = 1_000;
+/** A receiver, an account or a date, as one word. */
+const FACT = /^\S*[@\d]\S*$/;
+
 /** What the user has answered about requests that a page repeats, so that they are asked once about each. */
 export class RememberedAnswers {
   /** Until the agent or the user goes on. A page often tries again. */
@@ -9,26 +16,33 @@ export class RememberedAnswers {
   /** While the agent only types. Pages save a text many times. */
   readonly #drafts = new Set<string>();
   readonly #typed = new Set<string>();
-  /** What came long after the agent's step, and comes again whatever it does. */
-  readonly #habits = new Set<string>();
+  /** What came long after the agent's step, and comes again whatever it does: how long after it, at most. */
+  readonly #habits = new Map<string, number>();
+  /** Those of the latest step. */
+  readonly #repeated = new Set<string>();
 
-  add(request: SentRequest, maySend: boolean, { step, isLate }: { step: Step; isLate: boolean }): void {
+  add(request: SentRequest, maySend: boolean, { step, waited }: { step: Step; waited: number }): void {
     if (!maySend) this.#refused.add(toKey(request));
-    else if (isLate) this.#habits.add(toKey(request));
+    else if (waited > LATE_AFTER) {
+      this.#habits.set(toKey(request), waited);
+      this.#repeated.add(toKey(request));
+    }
     if (maySend && step.text !== undefined) this.#drafts.add(toKey(request, this.#typed));
   }
 
   /** Undefined if the user has to be asked. */
-  find(request: SentRequest): boolean | undefined {
-    if (this.#refused.has(toKey(request))) return false;
-    return this.#habits.has(toKey(request)) || this.#drafts.has(toKey(request, this.#typed)) || undefined;
+  find(request: SentRequest, waited: number): boolean | undefined {
+    const key = toKey(request);
+    if (this.#refused.has(key)) return false;
+    const isHabit = this.#repeated.has(key) || waited < (this.#habits.get(key) ?? 0) - INEXACT_BY;
+    return isHabit || this.#drafts.has(toKey(request, this.#typed)) || undefined;
   }
 
   beginStep({ text }: Step): void {
     if (text === undefined) this.endStep();
     this.#refused.clear();
-    // Amounts have to be asked about anew.
-    if (text !== undefined && /\p{L}/u.test(text)) this.#typed.add(text);
+    this.#repeated.clear();
+    if (text !== undefined && !FACT.test(text)) this.#typed.add(text);
   }
 
   endStep(): void {
@@ -38,6 +52,7 @@ export class RememberedAnswers {
   forget(): void {
     this.endStep();
     this.#habits.clear();
+    this.#repeated.clear();
   }
 }
 

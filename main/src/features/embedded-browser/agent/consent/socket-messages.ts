@@ -18,7 +18,7 @@ export interface SocketMessage {
  * as do its frames and workers, apart from signs of life and what it has sent before.
  */
 const WATCH = `(() => {
-  const { console: { debug }, WebSocket, RTCDataChannel, Document } = globalThis;
+  const { console: { debug }, navigator, WebSocket, RTCDataChannel, Document } = globalThis;
   const world = Math.random().toString(36).slice(2);
   const held = { isHolding: false, since: 0, known: new Set(), messages: new Map() };
   const sign = /^(ping|pong|heartbeat|alive|keepalive)$/i;
@@ -26,13 +26,14 @@ const WATCH = `(() => {
     const words = text.split(/[^\\p{L}]+/u).filter((word) => !/^(type|event|op|id|ts|time|null|phoenix|keep)?$/i.test(word));
     return /^\\d?$/.test(text) || (words.length > 0 && words.every((word) => sign.test(word)));
   };
+  const withoutTime = (number) => Math.abs(number.padEnd(13, '0') - Date.now()) < 1e8 ? '' : number;
   const watch = (line, hostOf) => {
     const { send } = line;
     line.send = function (data) {
-      // Without the time.
-      const text = String(data).replace(/\\d{10,}/g, '');
+      const text = String(data).replace(/\\d{10,13}/g, withoutTime);
       const isKnown = typeof data === 'string' && (isSignOfLife(text) || held.known.has(text));
-      if (!held.isHolding && !isKnown && held.known.size < 100 && !/\\s/.test(text)) held.known.add(text);
+      const isByItself = !held.isHolding && !navigator.userActivation?.isActive;
+      if (isByItself && !isKnown && held.known.size < 100 && !/\\s/.test(text)) held.known.add(text);
       if (!held.isHolding || isKnown) return send.call(this, data);
       const id = world + held.messages.size + Math.random();
       const message = { host: hostOf(this), content: String(data).slice(0, ${MOST_READ}), at: Date.now() };
@@ -46,7 +47,7 @@ const WATCH = `(() => {
   const execCommand = Document?.prototype.execCommand;
   // The page takes the agent's press for one of the user, who would lose what they have copied.
   if (Document) Document.prototype.execCommand = function (name, ...rest) {
-    return !(/^(copy|cut)$/i.test(name) && Date.now() - held.since < 3000) && execCommand.call(this, name, ...rest);
+    return !(/^(copy|cut)$/i.test(name) && Date.now() - held.since < 5000) && execCommand.call(this, name, ...rest);
   };
   return held;
 })()`;

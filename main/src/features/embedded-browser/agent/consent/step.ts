@@ -4,7 +4,7 @@ export interface Step {
   readonly name: string;
   /** The name, and what tells the element apart from others. */
   readonly label: string;
-  /** It has only followed a link, which may lead to any site. */
+  /** It has only gone to another page, which may be one of any site. */
   readonly isLink?: boolean;
   /** It has only typed this. */
   readonly text?: string;
