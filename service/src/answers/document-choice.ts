@@ -1,13 +1,13 @@
 import { findWords, type RatedPassage, ratePassages, type Section } from './ranking.ts';
 import { shareOf, type WantedWord } from './wanted-words.ts';
 
-/** With less than that a document only mentions some of the words. */
+/** The least score of a document. */
 const LEAST = 0.2;
 
-/** Beside the best, others are about the same if they do so well compared with it. */
+/** The least score of further documents, relative to the best. */
 const COMPARED = 0.7;
 
-/** The documents that the sections come from, the best first. What a document is about shows in its title. */
+/** Ranks the documents of the sections. Matches in the title count as much as those in the text. */
 export function chooseDocuments(sought: readonly WantedWord[], sections: readonly Section[]): number[] {
   const rated = ratePassages([], sought, sections);
   const wanted = weighUnmet(sought, rated);
@@ -23,8 +23,8 @@ export function chooseDocuments(sought: readonly WantedWord[], sections: readonl
 }
 
 /**
- * A question turns on its rarest word, but who describes documents mostly does so in some words that none of them has:
- * these count no more than the others.
+ * In questions, unknown words have the highest weight. But descriptions of documents often contain words that no document
+ * has, so here these get the average weight.
  */
 function weighUnmet(wanted: readonly WantedWord[], rated: readonly RatedPassage[]): WantedWord[] {
   const isMet = wanted.map((_, i) => rated.some(({ met }) => (met[i] ?? 0) > 0));

@@ -1,10 +1,10 @@
 import type { AnswerMode } from '#shared/service-api/conversations.ts';
 
-/** How much is looked through for an answer. */
+/** How thoroughly to search for an answer. */
 interface Effort {
-  /** So many sections are looked at closely. */
+  /** The number of sections whose passages are compared. */
   candidates: number;
-  /** A question is put in several ways: only in the first, until one finds an answer, or in all to miss nothing. */
+  /** Which wordings of the question to try: only the first, all until one finds an answer, or all of them. */
   wordings: 'first' | 'until_sure' | 'all';
 }
 

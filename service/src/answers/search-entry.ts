@@ -3,7 +3,7 @@ import { mainLanguage } from './language/main-language.ts';
 import { termsIn } from './language/terms.ts';
 import { splitIntoSections } from './sections.ts';
 
-/** What the index keeps of a document. Taking it apart is most of the work, so the reading threads do it. */
+/** The index data of a document. It is made in the reading threads, since that takes most of the time. */
 export interface SearchEntry {
   filename: string;
   /** What the document is called, and how it begins. */
@@ -16,7 +16,7 @@ export interface SearchEntry {
     /** JSON. */
     passages: string;
     ownTerms: string;
-    /** Those of the title and the headings. */
+    /** The terms of the title and the headings. */
     termsAround: string;
   }[];
 }

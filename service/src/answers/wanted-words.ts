@@ -12,7 +12,7 @@ export interface WantedWord {
 
 interface WordForm {
   terms: string[];
-  /** How sure it is to mean the same, from 0 to 1. */
+  /** How likely it has the same meaning, from 0 to 1. */
   strength: number;
 }
 

@@ -1,26 +1,26 @@
 import { isValue } from './table-rows.ts';
 
-/** A cell as a document marks it up. */
+/** A cell of a marked-up document. */
 export interface MarkedCell {
   /** Its text with its line breaks. */
   text: string;
-  /** How many columns and rows it takes. */
+  /** The number of columns and rows that it spans. */
   columns: number;
   rows: number;
-  /** Whether it belongs to the one above, as some formats say instead. */
+  /** Whether it is merged with the one above, which some formats tell instead of the number of rows. */
   isContinued: boolean;
 }
 
-/** Longer texts are not repeated in each row beside them. */
+/** In characters. Longer texts of cells that span several rows are not repeated in each row. */
 const MAX_NAME_LENGTH = 60;
-/** A list of amounts can have a unit above or below it. */
+/** The least share of numbers in a list of amounts, which may also contain their unit. */
 const MOST_VALUES = 0.7;
-/** No table has cells that are wider, but a small file can ask for any number. */
+/** The most columns of a cell, since a small file could demand any number. */
 const MAX_COLUMNS = 50;
 
-/** Each row with all its cells in their columns. What names several rows stands in each of them. */
+/** Puts cells into their columns. Short texts that span several rows are repeated, since they name each of them. */
 export function layOutCells(rows: readonly (readonly MarkedCell[])[]): string[][] {
-  /** What reaches down from earlier rows, by its column. */
+  /** For each column, the latest cell and how many further rows it spans. */
   const reaching: { text: string; rows: number }[] = [];
   return rows.flatMap((cells) => {
     const texts: string[] = [];
@@ -45,7 +45,7 @@ export function layOutCells(rows: readonly (readonly MarkedCell[])[]): string[][
   });
 }
 
-/** Some writers put a list of names into one cell, and one of amounts into the next. Each amount has a row of its own. */
+/** Splits a row whose cells contain lists, such as names and their amounts, into a row for each item. */
 function splitRow(cells: readonly string[]): string[][] {
   const filled = cells.filter((text) => text.trim());
   for (const linesOf of [allLinesOf, filledLinesOf]) {

@@ -3,24 +3,24 @@ import { findTitleRow, isValue, lastTitleRow, readOut } from '../table-rows.ts';
 import { findLines, joinLines, type PageLine, type PageStatement, type PlacedText } from './page-lines.ts';
 import { isSamePlace, type RuledCell, type RuledTable } from './ruled-tables.ts';
 
-/** What a column is called, and by which cell. */
+/** The title of a column, and the cell it is from. */
 interface Title {
   name: string;
   cell: RuledCell;
 }
 
-/** The titles of a table, which may go on on the next page without them. */
+/** The titles of a table, in case it goes on on the next page. */
 export interface RuledHead {
   xs: number[];
   titles: (Title | undefined)[];
 }
 
-/** What a cell has in one row, which is more than one of the grid where cells hold lists. */
+/** The part of a cell that belongs to one row. A cell with a list belongs to several. */
 interface Entry {
   cell: RuledCell;
   lines: PageLine[];
   text: string;
-  /** As they follow each other on the page: many programs write line by line across all cells. */
+  /** The text in the order of the page, since many programs write the cells of a row line by line. */
   quotes: Quote[];
 }
 
@@ -31,12 +31,12 @@ interface Quote {
 
 export type TextsByCell = ReadonlyMap<RuledCell, readonly PlacedText[]>;
 
-/** Longer texts are not repeated in each row beside them. */
+/** In characters. Longer texts of cells that span several rows are not repeated in each row. */
 const MAX_NAME_LENGTH = 60;
-/** A list of amounts can have a unit above or below it. */
+/** The least share of numbers in a list of amounts, which may also contain their unit. */
 const MOST_VALUES = 0.7;
 
-/** The rows of a table whose lines show what its cells are. Undefined where they only frame text. */
+/** Reads the rows of a table with ruled cells. Undefined if the lines only frame a text. */
 export function readRuledTable(
   table: RuledTable,
   texts: TextsByCell,
@@ -80,25 +80,25 @@ export function readRuledTable(
   return { statements, head: { xs: table.xs, titles } };
 }
 
-/** Forms begin with a row of texts, too, but the cells below it stand in other columns. */
+/** Whether the titles fit the columns below them. In a form, the first row has no titles but other columns. */
 function doFit(titles: readonly (Title | undefined)[], rows: readonly (readonly Entry[])[]): boolean {
   const full = rows.filter(({ length }) => length > 1);
   const fitting = full.filter((entries) => {
-    // What names the rows often stands below an empty cell.
+    // The first column often has no title.
     const cells = entries.map(({ cell }) => titles[cell.column]?.cell);
     return new Set(cells).size === entries.length;
   });
   return fitting.length >= full.length / 2;
 }
 
-/** It names the rows below it. */
+/** Whether the row is a title for the rows below it. */
 function isCaption([entry, ...others]: readonly Entry[], columnCount: number): boolean {
   if (!entry || others.length > 0) return false;
   const { column, lastColumn } = entry.cell;
   return lastColumn - column + 1 > columnCount / 2 && looksLikeHeading(entry.text);
 }
 
-/** Cells that go over several rows name these, so that each row has its own. */
+/** The cells of a row. Short texts of cells that span several rows are repeated, since they name each of them. */
 function entriesIn(cells: readonly RuledCell[], row: number, texts: TextsByCell): Entry[] {
   return [...new Set(cells)].flatMap((cell) => {
     const own = texts.get(cell) ?? [];
@@ -115,7 +115,7 @@ function toEntry(cell: RuledCell, lines: PageLine[]): Entry {
   return { cell, lines, text: joinLines(lines).text, quotes };
 }
 
-/** Some writers put a list of names into one cell, and one of amounts into the next. Each amount has a row of its own. */
+/** Splits a row whose cells contain lists, such as names and their amounts, into a row for each item. */
 function splitRow(entries: readonly Entry[]): Entry[][] {
   if (entries.length === 0) return [];
   const lists = entries.filter(({ lines }) => {

@@ -1,13 +1,13 @@
-/** A straight line on a page; places are counted along the lines of its text and down from them. */
+/** A horizontal or vertical line on a page, in the coordinates of its text. */
 export interface Ruling {
   isAcross: boolean;
-  /** How far down a line across stands, or how far to the right one that goes down. */
+  /** The y coordinate of a horizontal line, or the x coordinate of a vertical one. */
   at: number;
   from: number;
   to: number;
 }
 
-/** A stretch of a table that lines surround, however many of its rows and columns that are. */
+/** A cell, which may span several rows and columns of the grid. */
 export interface RuledCell {
   row: number;
   column: number;
@@ -15,17 +15,17 @@ export interface RuledCell {
   lastColumn: number;
 }
 
-/** A table as its lines divide it. Each place of the grid knows its cell, which may hold several of them. */
+/** A table as its lines divide it. */
 export interface RuledTable {
-  /** Where rows and columns begin, and the last ones end. */
+  /** The positions of all lines of the grid, including the outer ones. */
   ys: number[];
   xs: number[];
   cells: RuledCell[][];
 }
 
-/** Lines that should meet often miss each other by as much. */
+/** The largest gap between lines that are meant to meet. */
 const TOLERANCE = 3;
-/** A drawing has more lines than any table. */
+/** Pages with more lines are drawings. */
 const MAX_RULINGS = 10_000;
 
 export function findRuledTables(rulings: readonly Ruling[]): RuledTable[] {
@@ -46,12 +46,12 @@ export function isSamePlace(one: number, other = Number.NaN): boolean {
   return Math.abs(one - other) <= TOLERANCE;
 }
 
-/** The cell in which a point lies. */
+/** The cell that contains a point. */
 export function cellAt({ ys, xs, cells }: RuledTable, x: number, y: number): RuledCell | undefined {
   return cells[ys.findLastIndex((top) => top <= y)]?.[xs.findLastIndex((left) => left <= x)];
 }
 
-/** Lines are often drawn in pieces, cell by cell, and twice where two cells meet. */
+/** Joins lines that were drawn in pieces, or twice for neighbouring cells. */
 function joinRulings(rulings: readonly Ruling[]): Ruling[] {
   const joined: Ruling[] = [];
   for (const ruling of rulings.toSorted((a, b) => a.at - b.at || a.from - b.from)) {
@@ -74,7 +74,7 @@ function doOverlap(known: Ruling | undefined, { from, to }: Ruling): boolean {
   return !!known && from <= known.to + TOLERANCE && to >= known.from - TOLERANCE;
 }
 
-/** Lines that meet. */
+/** Groups lines that are connected. */
 function groupsOf(lines: readonly Ruling[]): Ruling[][] {
   const left = new Set(lines);
   const groups: Ruling[][] = [];
@@ -101,7 +101,7 @@ function isWithin(place: number, { from, to }: Ruling): boolean {
   return place > from - TOLERANCE && place < to + TOLERANCE;
 }
 
-/** Where lines stand, and where those that cross them end: many tables have no line at their sides. */
+/** The positions of the lines, and the ends of those that cross them, since many tables have no outer lines. */
 function placesOf(lines: readonly Ruling[], crossing: readonly Ruling[]): number[] {
   const ends = [
     Math.min(...crossing.map(({ from }) => from)),

@@ -5,7 +5,7 @@ import { type Direction, turn } from './text-direction.ts';
 type Matrix = readonly [number, number, number, number, number, number];
 type Point = readonly [number, number];
 
-/** The commands that a path is made of, each with the count of its coordinates. */
+/** The commands of a path, as pdf.js encodes them, and the number of coordinates of each. */
 const MOVE = 0;
 const LINE = 1;
 const CLOSE = 4;
@@ -21,12 +21,12 @@ const strokes = new Set<number>([
 ]);
 const fills = new Set<number>([OPS.fill, OPS.eoFill]);
 
-/** A box that ends where it began. */
+/** A rectangle has five, since it ends at its first corner. Some programs add another. */
 const MAX_CORNERS = 6;
-/** Many programs draw lines as filled boxes as thick as this at most. */
+/** Many programs draw lines as filled rectangles, which are at most as thick as this. */
 const MAX_THICKNESS = 3;
 
-/** The straight lines that are drawn on a page, in the coordinates of the texts that run in a direction. */
+/** The horizontal and vertical lines that are drawn on a page, in the coordinates of texts with this direction. */
 export async function readRulings(page: PDFPageProxy, direction: Direction): Promise<Ruling[]> {
   const { fnArray, argsArray } = await page.getOperatorList();
   const rulings: Ruling[] = [];
@@ -60,7 +60,7 @@ export async function readRulings(page: PDFPageProxy, direction: Direction): Pro
   return rulings;
 }
 
-/** The corners of each line and box in a path; nothing of what is curved or has more corners, such as a chart. */
+/** The corners of the lines and rectangles in a path. Leaves out curves and shapes with more corners. */
 function linesIn(path: readonly number[]): Point[][] {
   const lines: Point[][] = [];
   for (let i = 0; i < path.length; ) {
@@ -76,7 +76,7 @@ function linesIn(path: readonly number[]): Point[][] {
   return lines.filter(({ length }) => length > 1 && length <= MAX_CORNERS);
 }
 
-/** The line that two corners are the ends of, if it goes across the page or down. */
+/** The line between two corners, if it is horizontal or vertical. */
 function between([x1, y1]: Point, [x2, y2]: Point, thickness: number): Ruling[] {
   const [width, height] = [Math.abs(x2 - x1), Math.abs(y2 - y1)];
   if (Math.min(width, height) > thickness || width === height) return [];

@@ -6,12 +6,12 @@ import { readRulings } from './pdf-rulings.ts';
 import type { MarkedText } from './pdf-structure.ts';
 import { type Direction, mainDirection, turn } from './text-direction.ts';
 
-/** What the columns of the last tables are called, with lines around their cells and without. */
+/** The titles of the latest tables with and without ruled cells, which may go on on the next page. */
 export interface PageHead extends TableHead {
   ruled?: RuledHead;
 }
 
-/** What tables say whose cells have lines around them, each where its text begins, and all else as it is read without. */
+/** Reads tables with ruled cells by their lines, and the text between them with `readText`. */
 export async function readTables(
   page: PDFPageProxy,
   texts: readonly MarkedText[],
@@ -45,7 +45,7 @@ export async function readTables(
   return [...statements, ...readText(between)];
 }
 
-/** Undefined where texts run over the lines, which divide no table then. */
+/** The texts in each cell. Undefined if a text crosses a line, since it is then no table. */
 function textsIn(
   table: RuledTable,
   texts: readonly MarkedText[],

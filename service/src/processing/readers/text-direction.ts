@@ -1,19 +1,19 @@
-/** Where the lines of a text run to on its page: pages can be shown turned, and texts can stand on their side. */
+/** The direction of a text on its page. Pages can be rotated, and so can single texts. */
 export interface Direction {
-  /** A vector as long as 1. */
+  /** Of a vector with the length 1. */
   x: number;
   y: number;
 }
 
 /**
- * From the coordinates of the page, which count upwards, to those along the lines of a text and down from them. The
- * same calculation leads back.
+ * Converts a point from the coordinates of the page, whose y axis points up, to those of a text, which run along its lines
+ * and down across them. The function is its own inverse.
  */
 export function turn(direction: Direction, [x, y]: readonly [number, number]): [number, number] {
   return [direction.x * x + direction.y * y, direction.y * x - direction.x * y];
 }
 
-/** The one that most letters of a page have. */
+/** The direction of most letters. */
 export function mainDirection(texts: readonly { text: string; direction: Direction }[]): Direction {
   const lengths = new Map<string, { direction: Direction; length: number }>();
   for (const { text, direction } of texts) {
