@@ -1,6 +1,7 @@
 import {
   activePanelIdAtom,
   filePanel,
+  findPaneByPanelId,
   openPanelInPane,
   type PaneId,
   panelMapAtom,
@@ -15,6 +16,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 interface Passage {
   filePath: string;
   citation: CitationTarget;
+  /** For a document that isn't open yet. An open one stays where its reader has put it. */
   targetPane: PaneId;
 }
 
@@ -30,7 +32,7 @@ export class DocumentHighlighter {
     this.#abandon = abandon;
     // Opening a panel removes all marks, so the new one is set afterwards.
     const panel = filePanel(filePath);
-    openPanelInPane({ panel, targetPane });
+    openPanelInPane({ panel, targetPane: findPaneByPanelId(panel.id) ?? targetPane });
     updatePanel(panel, { citation, navigation });
     return promise;
   }

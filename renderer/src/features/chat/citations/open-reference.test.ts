@@ -6,7 +6,9 @@ import {
   asType,
   clearPanels,
   filePanel,
+  findPaneByPanelId,
   openPanel,
+  openPanelInPane,
   panelMapAtom,
 } from '#renderer/features/panels/panels.ts';
 import { md5ToDocumentAtom, pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
@@ -84,6 +86,14 @@ test('of several files with the cited content, the open one is used', async () =
   void openReference(highlighter, refer());
   await untilShown('1');
   expect([...pageStore.get(panelMapAtom).keys()]).toEqual(['copy.pdf']);
+});
+
+test('a document that stands beside another one stays there', async () => {
+  openPanel(filePanel('b.txt'));
+  openPanelInPane({ panel: filePanel('a.pdf'), targetPane: 'sub' });
+  void openReference(highlighter, refer());
+  await untilShown('1');
+  expect(findPaneByPanelId('a.pdf')).toBe('sub');
 });
 
 test.each([

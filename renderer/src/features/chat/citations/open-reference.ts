@@ -48,7 +48,7 @@ export async function openReference(
   if (click !== clicks) return;
   if (filePath === undefined && conversationId !== null) {
     const title = knownTitle(conversationId);
-    openEvidence({ conversationId, citation, number, title, click: key }, 'main');
+    openEvidence({ conversationId, citation, number, title, click: key });
     return;
   }
   if (filePath === undefined) {

@@ -31,7 +31,7 @@ export function CitedSource({ conversationId, citation, number, onOpenSource }: 
   const [before, after] = t('sourceReference.label', { referenceNumber: number, location: '\n' }).split('\n');
   const showPage = () => {
     const title = knownTitle(conversationId);
-    openEvidence({ conversationId, citation, number, title, click: crypto.randomUUID() }, 'main');
+    openEvidence({ conversationId, citation, number, title, click: crypto.randomUUID() });
   };
   return (
     <div className={styles.source}>

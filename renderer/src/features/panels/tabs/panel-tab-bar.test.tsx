@@ -103,7 +103,7 @@ test('the tabs of references with the same number tell which is which', () => {
       highlight_quotes: [quote],
       highlight_regions: [],
     };
-    openEvidence({ conversationId, title, citation, number: '1', click: id }, 'main');
+    openEvidence({ conversationId, title, citation, number: '1', click: id });
   };
   clearPanels();
   // Without the contents, which load later.

@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { Bookmark } from 'lucide-react';
 import { z } from 'zod';
 import type { PanelKind } from '#renderer/features/panels/panel-kinds.ts';
-import { openPanelInPane, type PaneId } from '#renderer/features/panels/panels.ts';
+import { findPaneByPanelId, openPanelInPane } from '#renderer/features/panels/panels.ts';
 import { loadLater } from '#renderer/shared/load-later.tsx';
 import { Citation } from '#shared/service-api/conversations.ts';
 
@@ -54,7 +54,8 @@ interface Reference {
   click: string;
 }
 
-export function openEvidence(reference: Reference, targetPane: PaneId): void {
+export function openEvidence(reference: Reference): void {
   const id = `evidence:${reference.conversationId}:${reference.citation.ref_id}`;
+  const targetPane = findPaneByPanelId(id) ?? 'main';
   openPanelInPane({ panel: { id, type: 'evidence', ...reference }, targetPane });
 }
