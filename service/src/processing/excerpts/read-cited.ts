@@ -57,7 +57,8 @@ export async function readCited({ file, renderedPdf, places }: CitedOrder): Prom
 }
 
 function textOf(passages: readonly Passage[]): string {
-  return passages.flatMap(quotesOf).join('\n');
+  // What is typed into a form is only in the text.
+  return passages.flatMap((passage) => (passage.onPage ? passage.text : quotesOf(passage))).join('\n');
 }
 
 async function recognizeAgain(

@@ -22,6 +22,8 @@ interface Entry {
   text: string;
   /** The text in the order of the page, since many programs write the cells of a row line by line. */
   quotes: Quote[];
+  /** Whether it is one item of a list in the cell. */
+  isPart?: boolean;
 }
 
 interface Quote {
@@ -74,6 +76,7 @@ export function readRuledTable(
       quotes: quotes.map(({ text }) => text),
       columns: quotes.map(({ column }) => column),
       isHeading: (i >= first && i <= last) || isCaption(entries, columnCount),
+      isScattered: entries.some(({ isPart }) => isPart),
       boxes: entries.flatMap((entry) => entry.lines),
     };
   });
@@ -132,7 +135,7 @@ function splitRow(entries: readonly Entry[]): Entry[][] {
     ];
     const parts = entries.flatMap(({ cell, lines }) => {
       const own = lines.filter(({ y, height }) => y + height / 2 > start && y + height / 2 <= end);
-      return own.length > 0 ? toEntry(cell, own) : [];
+      return own.length > 0 ? { ...toEntry(cell, own), isPart: true } : [];
     });
     return parts.length > 0 ? [parts] : [];
   });

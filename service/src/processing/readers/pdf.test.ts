@@ -162,6 +162,15 @@ test('the lines around cells tell what belongs together', async () => {
     'Team: West, 2024 Total: 130, 2024 Staff: 3',
   ]);
   expect(passages.map(cellsOf).at(-1)).toEqual(['West', '130', '3']);
+  // The page has all names before all amounts, so that a search for "3" could find another one.
+  const place = passages.at(-1)?.place;
+  const regions = place?.kind === 'image_region' ? place.regions : [];
+  const spots = regions.map(({ x, y }) => [Math.round(x * 612), Math.round(y * 792)]);
+  expect(spots).toEqual([
+    [76, 187],
+    [176, 187],
+    [276, 187],
+  ]);
 });
 
 test('what is typed into a form is read behind its label, which alone can be marked', async () => {
