@@ -89,6 +89,11 @@ function createComposer() {
     ),
     canvasContextAtom,
     fileContextAtom,
+    /** Whether the question is about something that is attached to it. */
+    hasAttachmentAtom: atom(
+      (get) =>
+        get(attachedImagesAtom).length > 0 || (get(canvasContextAtom) ?? get(fileContextAtom)) !== null,
+    ),
     /** Whether the next answer is to be written into a canvas. */
     isCanvasRequestedAtom,
     /** What the field should do as soon as it is on view: take the focus, or also offer files to tag. */

@@ -40,6 +40,7 @@ export function ComposerFrame({ contextKey, children }: { contextKey: ComposerKe
       {...typingArea}
       data-chat-input-drop-frame=""
       className={`${styles.frame} ${styles[contextKey]}`}
+      onDragEnter={accept}
       onDragOver={accept}
       onDragLeave={leave}
       onDropCapture={take}

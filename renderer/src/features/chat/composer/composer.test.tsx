@@ -3,18 +3,21 @@ import '#renderer/shared/testing/clean-dom.ts';
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type AttachedImage, composers } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
-import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+import { CONVERSATION_QUERY_KEY } from '../conversations/conversation-api.ts';
 import { chatSubmissionService } from '../run/asking/chat-submission-service.ts';
 import { editWaiting, stopEditing } from '../run/waiting/edit-waiting.ts';
 import type { WaitingQuestion } from '../run/waiting/waiting-questions.ts';
 import { sharedDocumentIdAtom } from '../viewed-document/viewed-document.ts';
 import { ViewedDocumentSwitch } from '../viewed-document/viewed-document-switch.tsx';
 import { CanvasModeSwitch } from './canvas-mode-switch.tsx';
+import { ComposerFrame } from './composer-frame.tsx';
 import { FileContextPreview } from './file-context-preview.tsx';
 import { useChatComposerController } from './use-chat-composer-controller.ts';
 
@@ -100,6 +103,31 @@ test('a question that could not be sent keeps its attachments', async () => {
   expect(await act(() => result.current.handleSubmit('How much is the rent?'))).toBe(false);
   expect(attached()).toEqual(['first']);
   expect(pageStore.get(composer.canvasContextAtom)).toBe(selection);
+});
+
+test('a question is suggested only while nothing is attached that it would be about', () => {
+  pageStore.set(viewingChatIdAtom, '1');
+  queryClient.setQueryData(CONVERSATION_QUERY_KEY('1'), { messages: [{ suggestion: 'Summarise Lease' }] });
+  const { result } = renderHook(
+    () => useChatComposerController({ contextKey: 'chatWindow', includeHistoryLoading: true }),
+    { wrapper: QueryProvider },
+  );
+  act(() => composer.removeAttachedImages(['first']));
+  expect(result.current.suggestion).toBeUndefined();
+  act(() => composer.clearCanvasContext());
+  expect(result.current.suggestion).toBe('Summarise Lease');
+  act(() => composer.addAttachedImages([image('second')]));
+  expect(result.current.suggestion).toBeUndefined();
+});
+
+test('a document can be let go the moment it reaches the question field', async () => {
+  await openTestPage('en');
+  render(<ComposerFrame contextKey="chatWindow">{null}</ComposerFrame>);
+  const frame = document.querySelector('[data-chat-input-drop-frame]') as Element;
+  const dataTransfer = { types: ['application/x-torvan-file-tree-file'], getData: () => 'Lease.pdf' };
+  // Without more movement no other event tells the browser that it may be dropped here.
+  const isRefused = fireEvent.dragEnter(frame, { dataTransfer });
+  expect(isRefused).toBe(false);
 });
 
 test('a question says which document is on view, unless its user has switched that off', async () => {

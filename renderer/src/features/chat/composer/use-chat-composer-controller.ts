@@ -64,10 +64,11 @@ export function useChatComposerController({
   };
 
   const isChatProcesing = useAtomValue(isChatProcessingAtom);
+  const hasAttachment = useAtomValue(composer.hasAttachmentAtom);
   return {
     handleSubmit,
-    /** What the user may want to ask next. */
-    suggestion: isChatProcesing ? undefined : data?.messages.at(-1)?.suggestion,
+    /** What the user may want to ask next. It is about the last answer, not about what is attached. */
+    suggestion: isChatProcesing || hasAttachment ? undefined : data?.messages.at(-1)?.suggestion,
     /** Returns whether a waiting question was being edited. */
     stopEditing(): boolean {
       const isEditing = contextKey === 'chatWindow' && pageStore.get(editedWaitingAtom) !== null;

@@ -21,6 +21,13 @@ export function useConversationDrag(ids: readonly number[], isEnabled: boolean) 
     setDrag((now) =>
       now && (now.overId !== overId || now.position !== position) ? { ...now, overId, position } : now,
     );
+  const over = (id: string) => (event: DragEvent) => {
+    if (!isOwn(event)) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'move';
+    const { top, height } = event.currentTarget.getBoundingClientRect();
+    hover(id, event.clientY < top + height / 2 ? 'before' : 'after');
+  };
 
   return {
     /** The properties of a row that can be dragged and dropped on. */
@@ -33,13 +40,8 @@ export function useConversationDrag(ids: readonly number[], isEnabled: boolean) 
         dataTransfer.effectAllowed = 'move';
         setDrag({ id, overId: null, position: 'before' });
       },
-      onDragOver: (event: DragEvent) => {
-        if (!isOwn(event)) return;
-        event.preventDefault();
-        event.dataTransfer.dropEffect = 'move';
-        const { top, height } = event.currentTarget.getBoundingClientRect();
-        hover(id, event.clientY < top + height / 2 ? 'before' : 'after');
-      },
+      onDragEnter: over(id),
+      onDragOver: over(id),
       onDrop: (event: DragEvent) => {
         if (!drag || !isOwn(event)) return;
         event.preventDefault();
