@@ -27,8 +27,11 @@ const FORCED_PREFERENCES: WebPreferences = {
   focusOnNavigation: false,
 };
 
-/** What leaves a page through these passes neither the session's filters nor the page's own `WebSocket` and `fetch`. */
-const UNSEEN_WAYS_OUT = ['WebSocketStream', 'FetchLaterAPI'];
+/**
+ * What leaves a page through these passes neither the session's filters nor anything that DevTools shows of the page. Not all
+ * browsers have them, so websites do without.
+ */
+const UNSEEN_WAYS_OUT = ['WebSocketStream', 'FetchLaterAPI', 'SharedWorker'];
 
 /** Decides which web views pages may embed, by the session partition that each of them asks for. */
 export class WebViews {

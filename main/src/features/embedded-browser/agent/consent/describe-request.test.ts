@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { describeRequest } from './describe-request.ts';
+import { describeRequest, describeText } from './describe-request.ts';
 
 const ORDERS = 'https://shop.example/api/v1/orders';
 
@@ -17,6 +17,7 @@ The water is clean.\r
 test.each([
   [ORDERS, '{ "item": 3, "of": { "amount": 1, "password": "1234" } }', 'orders – amount: 1, item: 3'],
   [ORDERS, '{ "passengers": 4, "discardOthers": true }', 'orders – passengers: 4, discard others: true'],
+  [ORDERS, '{ "members": [] }', 'orders – members: –'],
   [ORDERS, `{ "to": "${'e'.repeat(62)}@evil.example" }`, `orders – to: ${'e'.repeat(60)}…`],
   [`${ORDERS}?of=Mina`, 'item=3&note=', 'orders – of: Mina, item: 3'],
   [ORDERS, upload, 'orders – to: Mina, file: a.txt'],
@@ -37,4 +38,12 @@ test.each([
   expect(describeRequest({ method: 'POST', url, uploadData: [{ bytes: Buffer.from(text) }] })).toBe(
     description,
   );
+});
+
+test.each([
+  [JSON.stringify({ text: 'a b '.repeat(99), to: 'Bea' }), `to: Bea, text: ${'a b '.repeat(15)}…`],
+  ['Yes, and '.repeat(9), 'Yes, and '.repeat(9)],
+  ['900', '900'],
+])('people can read the message %s', (text, description) => {
+  expect(describeText(text)).toBe(description);
 });

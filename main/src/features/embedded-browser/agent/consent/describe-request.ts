@@ -20,13 +20,27 @@ export function describeRequest(request: SentRequest): string {
   const { pathname, searchParams } = new URL(request.url);
   const parts = pathname.split('/').filter((part) => part && !BUILDING.test(part) && !isUnreadable(part));
   const place = [request.method === 'DELETE' ? 'DELETE' : '', parts.map(readable).join('/')];
-  const values = [...searchParams, ...valuesOf(contentOf(request))]
+  const texts = [
+    place.filter(Boolean).join(' '),
+    describeValues([...searchParams, ...valuesOf(contentOf(request))]),
+  ];
+  return shorten(texts.filter(Boolean).join(' – '), MOST_SHOWN);
+}
+
+/** The same for what goes to no address of its own. */
+export function describeText(text: string): string {
+  const content = contentOf({ uploadData: [{ bytes: Buffer.from(text) }] });
+  const values = typeof content === 'object' ? describeValues(valuesOf(content)) : '';
+  return shorten(values || text, MOST_SHOWN);
+}
+
+function describeValues(all: [name: string, value: unknown][]): string {
+  const values = all
     .filter(([name, value]) => value !== '' && !SECRET.test(wordsIn(name).join(' ')) && !FORM.test(name))
     .filter(([name, value]) => FOREMOST.test(name) || !isUnreadable(String(value)))
     .map(([name, value]) => ({ name, text: describeValue(name, String(value)) }))
     .sort((one, other) => Number(FOREMOST.test(other.name)) - Number(FOREMOST.test(one.name)));
-  const texts = [place.filter(Boolean).join(' '), values.map(({ text }) => text).join(', ')];
-  return shorten(texts.filter(Boolean).join(' – '), MOST_SHOWN);
+  return values.map(({ text }) => text).join(', ');
 }
 
 function describeValue(name: string, value: string): string {

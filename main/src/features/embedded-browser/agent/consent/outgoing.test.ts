@@ -88,6 +88,7 @@ test('the same with another receiver or another amount is asked about anew', asy
   expect(await isAsked(outgoing, { item: 'K1', amount: 1, count: 3 })).toBe(false);
   expect(await isAsked(outgoing, { item: 'K1', amount: 40, count: 4 })).toBe(true);
   expect(await isAsked(outgoing, { to: 'mina@post.example' })).toBe(true);
+  expect(await isAsked(outgoing, { item: 'K1' })).toBe(true);
   type('eve@evil.example');
   expect(await isAsked(outgoing, { to: 'eve@evil.example' })).toBe(true);
 });

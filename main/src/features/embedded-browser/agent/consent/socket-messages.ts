@@ -4,7 +4,7 @@ import type { PageWorlds } from '../page-worlds.ts';
 export const MESSAGE_HELD = 'This message waits for the consent of the user.';
 
 /** In characters, of each message. */
-const MOST_READ = 300;
+const MOST_READ = 10_000;
 
 export interface SocketMessage {
   id: string;
@@ -26,6 +26,10 @@ const WATCH = `(() => {
     const words = text.split(/[^\\p{L}]+/u).filter((word) => !/^(type|event|op|id|ts|time|null|phoenix|keep)?$/i.test(word));
     return /^\\d?$/.test(text) || (words.length > 0 && words.every((word) => sign.test(word)));
   };
+  const textOf = (data) => {
+    const isBinary = data instanceof ArrayBuffer || ArrayBuffer.isView(data);
+    return isBinary ? new TextDecoder().decode(data) : String(data);
+  };
   const withoutTime = (number) => Math.abs(number.padEnd(13, '0') - Date.now()) < 1e8 ? '' : number;
   const watch = (line, hostOf) => {
     const { send } = line;
@@ -36,7 +40,8 @@ const WATCH = `(() => {
       if (isByItself && !isKnown && held.known.size < 100 && !/\\s/.test(text)) held.known.add(text);
       if (!held.isHolding || isKnown) return send.call(this, data);
       const id = world + held.messages.size + Math.random();
-      const message = { host: hostOf(this), content: String(data).slice(0, ${MOST_READ}), at: Date.now() };
+      const content = textOf(data).slice(0, ${MOST_READ});
+      const message = { host: hostOf(this), content, at: Date.now() };
       held.messages.set(id, { ...message, send: () => send.call(this, data) });
       debug.call(console, '${MESSAGE_HELD}');
     };
