@@ -2,8 +2,8 @@ export type ApprovalKind = 'command' | 'file_write' | 'network' | 'outside_works
 export type ApprovalDecision = 'once' | 'session' | 'reject';
 export type TurnEnd = 'completed' | 'interrupted' | 'failed';
 
-/** Why a step with files asks that would otherwise go unasked, or hold for a session. */
-export type ApprovalConcern = 'secrets' | 'git';
+/** Why a step asks that would otherwise go unasked, or hold for a session. */
+export type ApprovalConcern = 'secrets' | 'git' | 'preview';
 
 export interface ApprovalRequested {
   type: 'approval_requested';

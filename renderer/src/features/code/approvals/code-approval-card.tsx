@@ -17,7 +17,11 @@ const icons: Record<ApprovalKind, typeof Check> = {
   other: Wrench,
 };
 
-const concernIcons: Record<ApprovalConcern, typeof Check> = { secrets: KeyRound, git: FilePen };
+const concernIcons: Record<ApprovalConcern, typeof Check> = {
+  secrets: KeyRound,
+  git: FilePen,
+  preview: KeyRound,
+};
 
 interface CodeApprovalCardProps {
   approval: ApprovalEntry;

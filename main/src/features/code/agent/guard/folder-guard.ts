@@ -83,9 +83,14 @@ export class FolderGuard {
     const { action, input } = step;
     if (action === 'shell') {
       const command = String(input?.command ?? '');
-      if (SHOWS_PAGE.test(command) && !(await this.#pagesSeeSecrets())) return 'allow';
+      const isPreview = SHOWS_PAGE.test(command);
+      if (isPreview && !(await this.#pagesSeeSecrets())) return 'allow';
       // The server would show only the names of the programs, without parts such as `PATH=.;` that change what runs.
-      return { ...(input && { targets: [command] }), folder: places[0] };
+      return {
+        ...(input && { targets: [command] }),
+        ...(isPreview && { concern: 'preview' }),
+        folder: places[0],
+      };
     }
     if (action === 'webfetch') return describeFetch(step);
     if (!['read', 'edit', 'glob', 'grep'].includes(action)) return {};
