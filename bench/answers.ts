@@ -211,7 +211,8 @@ async function askAll(
 
 /** What the answer says before a reference: the value of a form's field is told, but only its name can be marked. */
 function saidWith(id: string, content: string): string {
-  return content.split('\n\n').find((paragraph) => paragraph.includes(`(cite:${id})`)) ?? '';
+  const said = content.split('\n\n').find((paragraph) => paragraph.includes(`(cite:${id})`)) ?? '';
+  return said.replace(/\(cite:[^)]*\)/g, '');
 }
 
 function tellsAll({ answers, result = '' }: Question, quotes: readonly Quote[], content: string): boolean {
