@@ -7,7 +7,13 @@ export default defineConfig({
   testMatch: '*.walk.ts',
   testIgnore: hasCodingPrograms()
     ? []
-    : ['code.walk.ts', 'code-model.walk.ts', 'coding-agent.walk.ts', 'hostile-repository.walk.ts'],
+    : [
+        'code.walk.ts',
+        'code-model.walk.ts',
+        'coding-agent.walk.ts',
+        'coding-tasks.walk.ts',
+        'hostile-repository.walk.ts',
+      ],
   outputDir: '../out/walks',
   // Long enough for a slow machine with all its cores busy; a walk goes on as soon as it sees what it waits for.
   timeout: 600_000,

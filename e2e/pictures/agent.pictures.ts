@@ -36,6 +36,10 @@ scene('the coding agent at work', async ({ page, developmentPages, language, t, 
   await expect(part('approval')).toHaveCount(3);
   await take(page, 'requests');
 
+  await open('steps');
+  await expect(part('plan')).toBeVisible();
+  await take(page, 'steps');
+
   await open('retrying');
   await expect(part('activity')).toHaveAttribute('data-phase', 'retrying');
   await take(page, 'retrying');

@@ -1,3 +1,4 @@
+import type { TranscriptItem } from '#shared/code/events.ts';
 import type { Scene } from './scripted-agent.ts';
 
 export const folder = '/Volumes/Work/stock-report';
@@ -173,6 +174,29 @@ export const scenes: Record<string, Scene> = {
     ],
   },
 
+  steps: {
+    history: [
+      { type: 'summarized' },
+      { type: 'user', text: 'Read the supplier’s new columns, too.' },
+      step('shell', { command: 'npm run serve' }, { pending: true, isInBackground: true }),
+      step('edit', { path: 'report/columns.py' }, { ok: false, refusal: 'outdated' }),
+      step(
+        'shell',
+        { command: 'python tools/format.py' },
+        { overwritten: { files: ['report/stock.py', 'notes.md'], isRestored: false } },
+      ),
+      step('shell', { command: 'python -m pytest -q' }, { ok: false, summary: '1 failed' }),
+      step('todowrite', {
+        todos: [
+          { content: 'Read the columns', status: 'completed' },
+          { content: 'Show them in the report', status: 'in_progress' },
+          { content: 'Test it', status: 'pending' },
+        ],
+      }),
+      { type: 'turn_ended', reason: 'interrupted' },
+    ],
+  },
+
   retrying: {
     session: { runningSince: Date.now() - 48_000 },
     history: counted,
@@ -199,6 +223,11 @@ export const scenes: Record<string, Scene> = {
   },
   new: { isNew: true, git: { branch: 'main' } },
 };
+
+function step(name: string, input: object, more: Partial<TranscriptItem> = {}): TranscriptItem {
+  const toolCallId = JSON.stringify(input);
+  return { type: 'tool', toolCallId, name, input, ok: true, summary: '', ...more } as TranscriptItem;
+}
 
 function longHistory(entries: number): NonNullable<Scene['history']> {
   return Array.from({ length: entries }, (_, index) => {
