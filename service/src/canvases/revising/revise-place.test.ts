@@ -40,6 +40,11 @@ const part: Case = {
   selected: 'Pay in cash.',
   targets: [{ kind: 'offset', nid: 5, start_offset: 27, end_offset: 39 }],
 };
+const halves: Case = {
+  ...sentence,
+  selected: 'rent is due on Friday. Pay in c',
+  targets: [{ kind: 'offset', nid: 5, start_offset: 4, end_offset: 35 }],
+};
 const korean: Case = {
   html: '<p data-nid="5">계약은 금요일에 끝난다. 서울로 보낸다.</p>',
   selected: '계약은 금요일에 끝난다. 서울로 보낸다.',
@@ -124,6 +129,7 @@ test.each<[Case, number | undefined, string]>([
   [korean, undefined, '<p data-nid="5">계약은 금요일에 끝난다.</p>'],
   [lines, 1, '<p data-nid="5">Bags: 4</p>'],
   [part, 1, 'alreadyShort'],
+  [halves, 1, '<p data-nid="5">The <b>rent</b> is due on Friday. Late rent costs 5%.</p>'],
 ])('leaves the first sentences: %#', (place, sentences, expected) =>
   expect(revise(place, { kind: 'shorten', sentences })).toBe(expected),
 );

@@ -76,7 +76,8 @@ function remove(canvas: CanvasDocument, { parts, rows }: Place): undefined {
   if (rows.length === 0) for (const part of parts) removePart(canvas, part);
 }
 
-function shorten(canvas: CanvasDocument, { parts }: Place, wanted?: number): Hindrance | undefined {
+function shorten(canvas: CanvasDocument, place: Place, wanted?: number): Hindrance | undefined {
+  const parts = place.parts.map(withWholeSentences);
   const sentences = parts.flatMap((part) =>
     sentencesIn(readText(part.block).text.slice(part.start, part.end)).map((sentence) => ({
       part,
@@ -95,6 +96,19 @@ function shorten(canvas: CanvasDocument, { parts }: Place, wanted?: number): Hin
     });
   }
   return undefined;
+}
+
+/** People rarely select a sentence to its last letter, and half of one must not be left. */
+function withWholeSentences(part: Part): Part {
+  const { text } = readText(part.block);
+  const touched = sentencesIn(text).filter(
+    (sentence) => sentence.start < part.end && sentence.start + sentence.text.trimEnd().length > part.start,
+  );
+  const [first, last] = [touched[0], touched.at(-1)];
+  if (!first || !last) return part;
+  const start = Math.min(part.start, first.start);
+  const end = Math.max(part.end, last.start + last.text.trimEnd().length);
+  return { ...part, start, end, isWhole: part.isWhole || (start === 0 && end === text.length) };
 }
 
 function makeList(
