@@ -13,6 +13,8 @@ const FACT = /^\S*[@\d]\S*$/;
 export class RememberedAnswers {
   /** Until the agent or the user goes on. A page often tries again. */
   readonly #refused = new Set<string>();
+  /** Until the user goes on, or another site is open. Some pages keep what could not be sent for the next time they are loaded. */
+  readonly #declined = new Set<string>();
   /** While the agent only types. Pages save a text many times. */
   readonly #drafts = new Set<string>();
   readonly #typed = new Set<string>();
@@ -22,12 +24,16 @@ export class RememberedAnswers {
   readonly #repeated = new Set<string>();
 
   add(request: SentRequest, maySend: boolean, { step, waited }: { step: Step; waited: number }): void {
-    if (!maySend) this.#refused.add(toKey(request));
+    if (!maySend) for (const each of [this.#refused, this.#declined]) each.add(toKey(request));
     else if (waited > LATE_AFTER) {
       this.#habits.set(toKey(request), waited);
       this.#repeated.add(toKey(request));
     }
     if (maySend && step.text !== undefined) this.#drafts.add(toKey(request, this.#typed));
+  }
+
+  wasDeclined(request: SentRequest): boolean {
+    return this.#declined.has(toKey(request));
   }
 
   /** Undefined if the user has to be asked. */
@@ -53,6 +59,13 @@ export class RememberedAnswers {
     this.endStep();
     this.#habits.clear();
     this.#repeated.clear();
+    this.#declined.clear();
+  }
+
+  /** The user goes on by themselves. */
+  endWork(): void {
+    this.endStep();
+    this.#declined.clear();
   }
 }
 
