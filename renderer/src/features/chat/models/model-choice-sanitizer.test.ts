@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';

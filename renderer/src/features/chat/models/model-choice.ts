@@ -1,13 +1,18 @@
 import { atom } from 'jotai';
+import { atomWithStorage } from 'jotai/utils';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { AnswerMode } from '#shared/service-api/conversations.ts';
 
 /** The model for new conversations. With null the service decides. */
-export const defaultModelChoiceAtom = atom<string | null>(null);
+export const defaultModelChoiceAtom = atomWithStorage<string | null>('chat.model', null, undefined, {
+  getOnInit: true,
+});
 
 /** The answer mode for new conversations. */
-const defaultAnswerModeAtom = atom<AnswerMode>('standard');
+const defaultAnswerModeAtom = atomWithStorage<AnswerMode>('chat.answerMode', 'standard', undefined, {
+  getOnInit: true,
+});
 
 interface ConversationOptions {
   model?: string | null;

@@ -2,6 +2,7 @@
 import '#renderer/shared/testing/clean-dom.ts';
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import { createStore } from 'jotai';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
@@ -51,6 +52,16 @@ test('a question says how much work its answer is worth, in each conversation as
   expect(asked()).not.toHaveProperty('answer_mode');
   await choose(/^Torvan Local/);
   expect(asked()?.answer_mode).toBe('thorough');
+});
+
+test('new conversations go on as it was chosen last, also after a restart', async () => {
+  await show([rules, other]);
+  await choose(/^Deep/);
+  await choose(/^Torvan Local/);
+  vi.resetModules();
+  const restarted = await import('./model-choice.ts');
+  const { get } = createStore();
+  expect([get(restarted.viewedModelAtom), get(restarted.viewedAnswerModeAtom)]).toEqual(['rules', 'deep']);
 });
 
 test('where no model has modes, the menu holds models only', async () => {
