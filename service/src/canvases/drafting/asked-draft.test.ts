@@ -20,6 +20,8 @@ test.each([
     'Letter to the council about the lamp',
     /the lamp$/,
   ],
+  ['Write a canvas about travel costs', 'Travel costs', /^travel costs$/],
+  ['출장비에 대한 캔버스를 써 줘', '출장비', /^출장비$/],
   ['캔버스에 출장비 한도 안내문을 써 줘', '출장비 한도 안내문', /^출장비 한도$/],
   ['Write a reply to the landlord saying that we agree', 'Reply to the landlord', /we agree/],
   ['집주인에게 보일러가 고장 났다고 문자 써줘', '집주인에게 문자', /보일러/],

@@ -9,7 +9,8 @@ const namesFile =
   /엑셀|스프레드시트|워드|pdf|csv|파일|(?<!\p{L})표[로를]|차트|그래프|\b(excel|spreadsheet|table|file|chart)\b/iu;
 
 /** Where to write the text, which is no part of its subject. */
-const inCanvas = / (as|in|on|into) (a|the) (new )?canvas\b|캔버스(로|에) ?/i;
+const inCanvas =
+  / (as|in|on|into) (a|the) (new )?canvas\b|^(a|the) (new )?canvas (about|on|for|of|with) |캔버스(로|에) ?|(에 (대한|관한))? ?캔버스를?$/i;
 
 /** Names of kinds of text, which say nothing about the subject. */
 const textKinds =
@@ -31,7 +32,7 @@ export interface AskedDraft {
 export function askedDraft(question: string): AskedDraft | undefined {
   const text = question.trim();
   if (!draftRequest.test(text) || namesFile.test(text)) return undefined;
-  const subject = text.replace(draftRequest, '').replace(inCanvas, '').trim();
+  const subject = text.replace(draftRequest, '').trim().replace(inCanvas, '').trim();
   const letter = readLetter(subject);
   return {
     title: draftTitle(letter?.isMessage ? subject.replace(dictated, '') : subject),
