@@ -118,7 +118,8 @@ function* tellPlan(
 ): Generator<RunEvent> {
   if (steps.length === 1) return;
   const items = steps.map((step, i) => {
-    const title = shortened(step.charAt(0).toUpperCase() + step.slice(1));
+    // Not the beginning of an address.
+    const title = shortened(step.replace(/^\p{Ll}(?!\S*:)/u, (letter) => letter.toUpperCase()));
     return { title, status: i < current ? 'completed' : i === current ? state : 'pending' } as const;
   });
   yield { type: 'plan', plan: { kind: 'steps', items } };
