@@ -17,8 +17,8 @@ export interface RatedPassage {
   passage: FiledPassage;
   /** For each wanted word, how well it is matched, from 0 to 1. */
   met: number[];
-  /** Whether the text itself contains any wanted word, and not only a heading or title. */
-  hasWords: boolean;
+  /** The same for the text alone, without its heading and title. */
+  metInText: number[];
   /** False if the text has no value of the kind that is asked for, such as a date. */
   couldAnswer: boolean;
 }
@@ -71,7 +71,7 @@ export function ratePassages(
         section,
         passage,
         met: addUp(places),
-        hasWords: inText.some((met) => met > 0),
+        metInText: inText,
         couldAnswer: couldAnswer(passage.text, passage.under),
       };
     });
