@@ -102,7 +102,7 @@ export const synonymGroups: readonly string[][] = `
   주소 위치 소재지 장소 address location place
   결혼 혼인 wedding marriage married
   출산 육아 낳 birth parent parental maternity paternity baby newborn adoption
-  사망 돌아가시 별세 장례 부고 death died funeral bereavement
+  사망 돌아가시 별세 장례 부고 죽 death die died dead funeral bereavement
   부모 아버지 어머니 아빠 엄마 parent mother father mum dad
   조부모 할머니 할아버지 외할머니 외할아버지 grandparent grandmother grandfather
   배우자 아내 남편 부인 와이프 spouse wife husband partner
@@ -507,6 +507,7 @@ export const synonymGroups: readonly string[][] = `
   기부 후원 성금 donate donation sponsor
   자원봉사 봉사 volunteer
   사고 부딪히 충돌 accident crash collision
+  인구 population people inhabitants live
   person head each
   dinner lunch breakfast meal food
   weekday monday
