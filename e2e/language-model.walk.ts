@@ -48,6 +48,21 @@ test('a language model cites, writes a canvas anew, calculates in a workbook and
   await ask(page, 'Write it anew');
   await expect(canvas).toHaveText(/Farewell\s*We have left\./);
 
+  // Beside a canvas the chat is narrow: a wide table scrolls, and its numbers stay whole.
+  const amounts = Array.from({ length: 8 }, (_, i) => `${i + 1},250,000`);
+  script.push(() => ({
+    says: [amounts.map((_, i) => `Month ${i + 1}`), amounts.map(() => '---'), amounts]
+      .map((row) => `| ${row.join(' | ')} |`)
+      .join('\n'),
+  }));
+  await ask(page, 'What did we earn?');
+  const linesOf = (cell: Element) => {
+    const content = document.createRange();
+    content.selectNodeContents(cell);
+    return content.getClientRects().length;
+  };
+  expect(await answer.getByRole('cell', { name: '1,250,000' }).first().evaluate(linesOf)).toBe(1);
+
   const costs = '| Item | Price |\n|---|---|\n| Van | 300 |\n| Boxes | 45 |\n| Total | =SUM(B2:B3) |';
   const totalIn = async (name: string) => {
     const kept = join(application.userData, name);
