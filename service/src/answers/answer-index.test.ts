@@ -310,6 +310,8 @@ test.each([
 test.each([
   ['When is the summer concert?', 'The summer concert is for grades 4 to 6.'],
   ['How long does the gas agreement run?', 'The gas agreement may periodically run over.'],
+  ['How much is one slate?', 'One slate is like all 60 on the north side.'],
+  ['설치 CD는 얼마야?', '설치 CD를 1,000 명이 받았다.'],
   ['What was the rent of the office in 2019?', 'The rent of the office was £900 in 2021.'],
   ['코드 2.1의 이름은 뭐야?', '코드 2.1.6의 이름은 무선이다.'],
 ])('%s is not answered by "%s"', async (question, text) => {
