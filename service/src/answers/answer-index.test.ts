@@ -310,6 +310,7 @@ test.each([
 test.each([
   ['When is the summer concert?', 'The summer concert is for grades 4 to 6.'],
   ['How long does the gas agreement run?', 'The gas agreement may periodically run over.'],
+  ['How many states use the standards?', '23-11c States that use the standards [4]'],
   ['How much is one slate?', 'One slate is like all 60 on the north side.'],
   ['설치 CD는 얼마야?', '설치 CD를 1,000 명이 받았다.'],
   ['What was the rent of the office in 2019?', 'The rent of the office was £900 in 2021.'],
