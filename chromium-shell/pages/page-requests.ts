@@ -172,13 +172,16 @@ export class PageRequests {
     frameId,
   }: Pick<Protocol.Network.RequestWillBeSentEvent, 'requestId' | 'request' | 'type' | 'frameId'>): Details {
     const documentType = frameId === this.#page.targetId ? 'mainFrame' : 'subFrame';
-    const initiatorOrigin = this.#options.initiatorOf({ isDocument: type === 'Document', frameId });
+    const isDocument = type === 'Document';
+    // The page may have been left since.
+    const sender = isDocument ? undefined : URL.parse(this.#session.origins.toOriginal(headers.Origin ?? ''));
+    const initiatorOrigin = sender?.origin ?? this.#options.initiatorOf({ isDocument, frameId });
     return {
       id: this.#idOf(requestId),
       url: this.#session.origins.toOriginal(url),
       method,
       webContentsId: this.#options.webContentsId,
-      resourceType: type === 'Document' ? documentType : (RESOURCE_TYPES[type] ?? 'other'),
+      resourceType: isDocument ? documentType : (RESOURCE_TYPES[type] ?? 'other'),
       referrer: headers.Referer ?? '',
       ...(initiatorOrigin && { initiatorOrigin }),
       timestamp: Date.now(),
