@@ -1,5 +1,5 @@
 import { BrowserWindow } from 'electron';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { withBrowser } from '../testing/with-browser.ts';
 
 withBrowser();
@@ -31,4 +31,13 @@ test('of a window that has closed its number is left', () => {
   expect(window.id).toBe(id);
   for (const call of [() => window.webContents, () => BrowserWindow.fromWebContents(webContents)])
     expect(call).toThrow('Object has been destroyed');
+});
+
+test('a window that hides because the page of another one has gone tells it', async () => {
+  const [first, second] = [new BrowserWindow(), new BrowserWindow()];
+  first.webContents.once('destroyed', () => second.hide());
+  const listener = vi.fn();
+  second.on('hide', listener);
+  first.destroy();
+  await expect.poll(() => listener.mock.calls).toHaveLength(1);
 });

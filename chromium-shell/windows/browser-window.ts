@@ -127,8 +127,9 @@ export class BrowserWindow extends EventEmitter {
     const contents = this.#contents;
     if (!contents) return;
     this.#contents = undefined;
-    contents.destroy();
+    // Whoever hears that the page has gone may look through all windows.
     windowList.remove(this);
+    contents.destroy();
     announce(this, 'closed');
     windowList.emit('closed', this);
   }
