@@ -46,4 +46,5 @@ test('an indicator shows the visible part, and a strip can begin at its end', ()
   scroller.scrollLeft = 100;
   fireEvent.scroll(scroller);
   expect(scroller.nextElementSibling).toMatchObject({ hidden: false, style: { left: '20%', width: '60%' } });
+  expect(scroller.matches('[data-more-left][data-more-right]')).toBe(true);
 });

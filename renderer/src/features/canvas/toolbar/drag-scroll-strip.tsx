@@ -33,6 +33,8 @@ export function DragScrollStrip({
     indicator.hidden = scrollWidth <= clientWidth;
     indicator.style.width = `${(clientWidth / scrollWidth) * 100}%`;
     indicator.style.left = `${(scrollLeft / scrollWidth) * 100}%`;
+    scroller.toggleAttribute('data-more-left', scrollLeft > 0);
+    scroller.toggleAttribute('data-more-right', scrollLeft + clientWidth < scrollWidth - 1);
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `showPlace` reads nothing but refs.
