@@ -79,7 +79,7 @@ function ListControls({ view, onViewChange }: Pick<ScheduledJobListProps, 'view'
   const { t } = useTranslation('scheduledJobs');
   const { isFetching, refetch } = useScheduledJobs();
   return (
-    <>
+    <div className={styles.controls}>
       <CompactSelect
         ariaLabel={t('filter.label')}
         options={(['all', 'active', 'paused'] as const).map((value) => ({
@@ -104,7 +104,7 @@ function ListControls({ view, onViewChange }: Pick<ScheduledJobListProps, 'view'
         data-ui="scheduled-jobs-hub.refresh-button"
         onClick={() => void refetch()}
       />
-    </>
+    </div>
   );
 }
 
