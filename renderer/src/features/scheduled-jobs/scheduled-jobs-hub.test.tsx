@@ -84,6 +84,13 @@ test('jobs stand in the order of their next runs, and can be narrowed down', asy
   expect(titles()).toEqual(['Never a']);
 });
 
+test('a job tells its request, unless that is its title', async () => {
+  jobs = [job(1, 'Call Ann', { prompt: ' Call\nAnn' }), job(2, 'News')];
+  show();
+  await screen.findByText('Ask for News');
+  expect(screen.getAllByText('Call Ann')).toHaveLength(1);
+});
+
 test('a new job says what to do, and when by the clock of this machine', async () => {
   const user = show();
   await user.click(await screen.findByRole('button', { name: 'New task' }));

@@ -19,6 +19,7 @@ interface ScheduledJobCardProps {
 export function ScheduledJobCard({ job, actions, busy, onOpen }: ScheduledJobCardProps) {
   const { t, i18n } = useTranslation('scheduledJobs');
   const nextRun = formatScheduleTime(job.next_run_at, i18n.language);
+  const preview = promptPreview(job.prompt);
   return (
     <article
       className={styles.card}
@@ -35,9 +36,12 @@ export function ScheduledJobCard({ job, actions, busy, onOpen }: ScheduledJobCar
         </h2>
         <JobMenu {...{ job, actions, busy }} />
       </header>
-      <p className={styles.prompt} data-ui="scheduled-job-card.prompt">
-        {promptPreview(job.prompt)}
-      </p>
+      {/* Short requests are their own title. */}
+      {preview !== job.title && (
+        <p className={styles.prompt} data-ui="scheduled-job-card.prompt">
+          {preview}
+        </p>
+      )}
       <ul className={styles.facts} data-ui="scheduled-job-card.status-line">
         <li>
           <ScheduledJobStatusBadge status={job.status} />
