@@ -101,6 +101,7 @@ test('a reference to several places of a document leads to each of them', async 
   await inChat.getByRole('radio', { name: 'Line 7' }).click();
   await expect(cited).toContainText('Axe');
   await expect(inChat.getByText('Calculation execution record')).toBeVisible();
+  await expect(inChat.getByRole('definition').first()).toHaveText('Sum');
   await inChat.getByRole('button', { name: 'View evidence · 2' }).click();
 
   const marks = page.locator('main tr[data-citation-source-highlight]:visible');

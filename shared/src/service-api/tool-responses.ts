@@ -29,17 +29,18 @@ export const ReadResponse = z.object({
 export type ReadResponse = z.infer<typeof ReadResponse>;
 
 /** What a calculation over a table answers. */
-export interface CalculationResponse {
-  operation: string;
+export const CalculationResponse = z.object({
+  operation: z.enum(['average', 'sum', 'most', 'least', 'count']),
   /** None where rows are counted. */
-  column?: string;
+  column: z.string().optional(),
   /** The values by which its rows were chosen. */
-  conditions: string[];
-  value: string;
+  conditions: z.array(z.string()),
+  value: z.string(),
   /** What went into it: the cells of the column, or the number of rows. */
-  cells?: string[];
-  rows: number;
-}
+  cells: z.array(z.string()).optional(),
+  rows: z.number().int(),
+});
+export type CalculationResponse = z.infer<typeof CalculationResponse>;
 
 /** What reading a sheet answers. */
 export interface RowsResponse {

@@ -3,7 +3,8 @@ import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Segments } from '#renderer/shared/components/controls/segments.tsx';
 import type { StoredResponse } from '#shared/service-api/conversations.ts';
-import { ReadResponse, SearchResponse } from '#shared/service-api/tool-responses.ts';
+import { CalculationResponse, ReadResponse, SearchResponse } from '#shared/service-api/tool-responses.ts';
+import { CalculationView } from './calculation-view.tsx';
 import { parseBeginning } from './parse-beginning.ts';
 import { ReadView } from './read-view.tsx';
 import { SearchView } from './search-view.tsx';
@@ -20,21 +21,23 @@ interface ResponseTextProps extends StoredResponse {
 export function ResponseText({ text, isWhole, length, truncated }: ResponseTextProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   const [view, setView] = useState('readable');
-  const { value, search, reading } = useMemo(() => {
+  const { value, search, reading, calculation } = useMemo(() => {
     const parsed = parseBeginning(text);
     return {
       value: parsed,
       search: SearchResponse.safeParse(parsed).data,
       reading: ReadResponse.safeParse(parsed).data,
+      calculation: CalculationResponse.safeParse(parsed).data,
     };
   }, [text]);
 
   const readable = () => {
     if (search) return <SearchView {...search} />;
     if (reading) return <ReadView {...reading} isWhole={isWhole} />;
+    if (calculation) return <CalculationView {...calculation} />;
     return <ValueView value={value} isLarge={length > LARGE} />;
   };
-  const label = search || reading ? t('viewer.readable') : t('response.structured');
+  const label = search || reading || calculation ? t('viewer.readable') : t('response.structured');
   const raw = { value: 'raw', label: t('response.raw') };
   const shown = value === undefined ? 'raw' : view;
   return (
