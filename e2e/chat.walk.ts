@@ -121,4 +121,6 @@ test('a question about "this document" is answered from the one on view', async 
   const answer = page.getByRole('article').last();
   await expect(answer).toContainText('ten years');
   await expect(answer).not.toContainText('two years');
+  // To those who hear the page.
+  await expect(page.getByText(t('settings:answerNotification.completedTitle'))).toBeAttached();
 });

@@ -72,6 +72,7 @@ scene('several places of one document', async ({ open, take, t, language, servic
   const reference = page.locator('article').getByRole('link').first();
   await reference.click();
   await expect(page.getByRole('radiogroup', { name: t('viewers:citationLocationChoice') })).toBeVisible();
+  await expect(page.locator('tr[data-citation-source-highlight]').first()).toBeVisible();
   await take(page, 'places', { everySize: true });
   const inChat = page.locator('[data-ui="chat.evidence"]');
   await inChat.getByRole('button').first().click();
