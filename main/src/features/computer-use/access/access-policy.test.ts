@@ -203,6 +203,20 @@ test('an entry that the user removes while names are looked up is not added agai
   expect(policy.allowList()).toEqual([{ id: 'com.example.calendar', name: 'Calendar' }]);
 });
 
+test('on Windows programs of the same file name stay allowed while another entry gets its identifier', async () => {
+  const launchers = ['Game', 'Bank'].map((name) => ({
+    id: 'launcher.exe',
+    name,
+    path: `C:\\${name}\\launcher.exe`,
+  }));
+  const { policy, desktop } = createPolicy('windows', 'ask', {
+    allowed: [...launchers, { id: 'Calendar', name: 'Calendar' }],
+  });
+  desktop.installed = [{ id: 'calendar.exe', name: 'Calendar' }];
+  await policy.normalizeAllowList();
+  expect(policy.allowList()).toMatchObject([...launchers, { id: 'calendar.exe', name: 'Calendar' }]);
+});
+
 test('on Windows a program shares its permission with no other one of the same file name', async () => {
   const { policy, desktop } = createPolicy('windows', 'ask');
   const launcherOf = (folder: string) => ({

@@ -174,19 +174,16 @@ export function createAccessPolicy({ config, driver, platform }: AccessPolicyOpt
       if (allowList().length === 0) return;
       const candidates = [...(await installedCandidates()), ...(await runningCandidates())];
       // No `await` from here on: an entry that the user removes in the meantime would be written back.
-      const normalized = new Map<string, AllowedApp>();
+      const normalized: AllowedApp[] = [];
       let hasReplaced = false;
       for (const entry of allowList()) {
         const isKnown = candidates.some(({ app }) => isSame(entry, app));
         const meant = isKnown ? undefined : matchAppByName(platform, candidates, entry.id);
-        if (!meant) {
-          normalized.set(entry.id, entry);
-        } else if (!normalized.has(meant.id)) {
-          normalized.set(meant.id, identify(meant));
-          hasReplaced = true;
-        }
+        const next = meant ? identify(meant) : entry;
+        hasReplaced ||= meant !== undefined;
+        if (!normalized.some((app) => isSame(app, next))) normalized.push(next);
       }
-      if (hasReplaced) config.set('computerUse.allowedApps', [...normalized.values()]);
+      if (hasReplaced) config.set('computerUse.allowedApps', normalized);
     },
 
     async tellApart(apps) {
