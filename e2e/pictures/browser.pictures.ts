@@ -86,7 +86,7 @@ scene('the browser beside the chat', async ({ application, take, t, language, se
 
   await ask(texts[language].press);
   await expect(part(page, 'confirmation')).toContainText('invoices/14');
-  await take(page, 'row', { everySize: true });
+  await take(page, 'row');
   await part(page, 'decline').click();
   await expect(page.getByRole('button', { name: t('chat:sendMessage') })).toBeVisible();
 
