@@ -1,4 +1,4 @@
-import { isValue } from './table-rows.ts';
+import { isListOfValues, MAX_NAME_LENGTH } from './table-rows.ts';
 
 /** A cell of a marked-up document. */
 export interface MarkedCell {
@@ -11,10 +11,6 @@ export interface MarkedCell {
   isContinued: boolean;
 }
 
-/** In characters. Longer texts of cells that span several rows are not repeated in each row. */
-const MAX_NAME_LENGTH = 60;
-/** The least share of numbers in a list of amounts, which may also contain their unit. */
-const MOST_VALUES = 0.7;
 /** The most columns of a cell, since a small file could demand any number. */
 const MAX_COLUMNS = 50;
 
@@ -52,8 +48,7 @@ function splitRow(cells: readonly string[]): string[][] {
     const lists = filled.map(linesOf);
     const count = lists[0]?.length ?? 0;
     const isList = lists.length > 1 && count > 1 && lists.every(({ length }) => length === count);
-    const hasValues = lists.some((lines) => lines.filter(isValue).length >= count * MOST_VALUES);
-    if (isList && hasValues) {
+    if (isList && lists.some(isListOfValues)) {
       return Array.from({ length: count }, (_, i) =>
         cells.map((text) => (text.trim() ? (linesOf(text)[i] ?? '') : '')),
       );

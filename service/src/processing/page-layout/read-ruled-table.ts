@@ -1,5 +1,5 @@
 import { looksLikeHeading } from '../paragraphs.ts';
-import { findTitleRow, isValue, lastTitleRow, readOut } from '../table-rows.ts';
+import { findTitleRow, isListOfValues, lastTitleRow, MAX_NAME_LENGTH, readOut } from '../table-rows.ts';
 import { findLines, joinLines, type PageLine, type PageStatement, type PlacedText } from './page-lines.ts';
 import { isSamePlace, type RuledCell, type RuledTable } from './ruled-tables.ts';
 
@@ -32,11 +32,6 @@ interface Quote {
 }
 
 export type TextsByCell = ReadonlyMap<RuledCell, readonly PlacedText[]>;
-
-/** In characters. Longer texts of cells that span several rows are not repeated in each row. */
-const MAX_NAME_LENGTH = 60;
-/** The least share of numbers in a list of amounts, which may also contain their unit. */
-const MOST_VALUES = 0.7;
 
 /** Reads the rows of a table with ruled cells. Undefined if the lines only frame a text. */
 export function readRuledTable(
@@ -121,10 +116,7 @@ function toEntry(cell: RuledCell, lines: PageLine[]): Entry {
 /** Splits a row whose cells contain lists, such as names and their amounts, into a row for each item. */
 function splitRow(entries: readonly Entry[]): Entry[][] {
   if (entries.length === 0) return [];
-  const lists = entries.filter(({ lines }) => {
-    const values = lines.filter(({ text }) => isValue(text));
-    return values.length > 1 && values.length >= lines.length * MOST_VALUES;
-  });
+  const lists = entries.filter(({ lines }) => isListOfValues(lines.map(({ text }) => text)));
   const longest = Math.max(...lists.map(({ lines }) => lines.length));
   const levels = lists.find(({ lines }) => lines.length === longest)?.lines.map(({ y }) => y);
   if (!levels || entries.length < 2) return [[...entries]];

@@ -204,32 +204,9 @@ function write(
 }
 
 function approvalOf(request: ApprovalRequested): ApprovalEntry {
-  const {
-    requestId,
-    toolCallId,
-    kind,
-    concern,
-    targets,
-    sessionPatterns,
-    patch,
-    folder,
-    hosts,
-    autoApproved,
-  } = request;
+  const { type: _type, requestId: id, kind: approvalKind, autoApproved, ...details } = request;
   const decided = autoApproved ? ({ decision: 'once', auto: true } as const) : {};
-  return {
-    id: requestId,
-    kind: 'approval',
-    toolCallId,
-    approvalKind: kind,
-    concern,
-    targets,
-    sessionPatterns,
-    patch,
-    folder,
-    hosts,
-    ...decided,
-  };
+  return { ...details, id, kind: 'approval', approvalKind, ...decided };
 }
 
 function decide(
