@@ -254,15 +254,16 @@ test('what a command overwrites can be brought back, also after a restart', asyn
   writeFileSync(join(agent.folder, 'mine.md'), text);
   writeFileSync(join(agent.folder, 'lost.md'), text);
   const command = `node -e "fs.writeFileSync('mine.md', ''); fs.rmSync('lost.md')"`;
-  const overwritten: CodeAgentEvent[] = [];
+  const overwritten: string[] = [];
   const stopListening = driver.onEvent((_session, event) => {
-    if (event.type === 'files_overwritten') overwritten.push(event);
+    if (event.type === 'files_overwritten') overwritten.push(...event.overwritten.files);
   });
   writeFileSync(join(agent.folder, 'old.md'), text);
   await takeTurn(driver, own, 'tool shell {"command":"node --version"}');
   rmSync(join(agent.folder, 'old.md'));
   await takeTurn(driver, own, `tool shell ${JSON.stringify({ command })}`);
-  await expect.poll(() => overwritten).toHaveLength(1);
+  // The first command may still be compared when the old file goes, which must not count for the second one.
+  await expect.poll(() => overwritten).toContain('mine.md');
   stopListening();
   await driver.stop();
   driver = await agent.startDriver({ model: 'torvan/qwen3.8-27b' });
